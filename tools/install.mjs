@@ -1,0 +1,55 @@
+// Installs what the project needs and this machine lacks: the packages, and Chromium for the browser flows.
+import { spawnSync } from "node:child_process";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { fileURLToPath } from "node:url";
+
+const ROOT = join(dirname(fileURLToPath(import.meta.url)), "..");
+const MARK = join(ROOT, "node_modules", ".installed-lock");
+const CHROMIUMS = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"];
+
+const run = (command, args) => spawnSync(command, args, { cwd: ROOT, stdio: "inherit" }).status === 0;
+
+/** The path of a Chromium on this machine, or null. KESTRELON_CHROMIUM names one that is not on the path. */
+export function findChromium() {
+  const named = process.env.KESTRELON_CHROMIUM;
+  if (named) return existsSync(named) ? named : null;
+  for (const name of CHROMIUMS) {
+    const found = spawnSync("sh", ["-c", `command -v ${name}`], { encoding: "utf8" });
+    if (found.status === 0) return found.stdout.trim();
+  }
+  return null;
+}
+
+function installPackages() {
+  const lock = readFileSync(join(ROOT, "package-lock.json"), "utf8");
+  if (existsSync(MARK) && readFileSync(MARK, "utf8") === lock) return;
+  console.log("Installing packages …");
+  if (!run("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"])) {
+    console.error("The packages could not be installed. Is the npm registry within reach?");
+    process.exit(1);
+  }
+  writeFileSync(MARK, lock);
+}
+
+function installChromium() {
+  if (findChromium()) return;
+  const isRoot = process.getuid?.() === 0;
+  const hasApt = spawnSync("sh", ["-c", "command -v apt-get"]).status === 0;
+  if (isRoot && hasApt) {
+    console.log("Installing Chromium …");
+    run("apt-get", ["update", "-qq"]);
+    run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", "chromium"]);
+  }
+  if (findChromium()) return;
+  console.error(
+    "The browser flows need Chromium. Install it (Debian and Ubuntu: sudo apt-get install chromium), or name one in KESTRELON_CHROMIUM.",
+  );
+  process.exit(1);
+}
+
+/** Makes the machine ready; ends the process with a sentence when it cannot. */
+export function install({ browser = false } = {}) {
+  installPackages();
+  if (browser) installChromium();
+}

@@ -1,0 +1,23 @@
+// `npm test`: every check in turn; the first failure ends the run. Plain JavaScript without packages, since it also
+// installs them.
+import { spawnSync } from "node:child_process";
+import { install } from "./install.mjs";
+
+const steps = [
+  ["Types", "tsc -p tsconfig.json"],
+  ["Types of tests, tools and server", "tsc -p tsconfig.node.json"],
+  ["Lint and format", "biome check --error-on-warnings ."],
+  ["Floor plan: who may import whom", "tsx tools/floorplan.ts"],
+  ["Unit tests", "vitest run"],
+];
+
+install({ browser: true });
+for (const [title, command] of steps) {
+  console.log(`\n── ${title}`);
+  const [tool, ...args] = command.split(" ");
+  const done = spawnSync("npx", ["--no-install", tool, ...args], { stdio: "inherit" });
+  if (done.status !== 0) {
+    console.error(`\nFailed: ${title}. Run it alone with: npx ${command}`);
+    process.exit(done.status || 1);
+  }
+}

@@ -1,0 +1,10 @@
+import { defineConfig } from "vitest/config";
+import { unbuilt } from "./tools/unbuilt.mjs";
+
+export default defineConfig({
+  plugins: [unbuilt],
+  test: {
+    include: ["{src,server,tools}/**/*.test.ts"],
+    environment: "node",
+  },
+});
