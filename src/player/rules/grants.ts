@@ -2,7 +2,8 @@
 // what one kind of source owes; `choices.ts` runs them all. A missed grant is bearable, a false one blocks the build.
 
 import type { CharacterRecord } from "../character/types";
-import type { RaceRow, SubclassRow, SubraceRow } from "../data/rows";
+import { parseSkillChoice, SKILLS } from "../data/data";
+import type { ClassRow, RaceRow, SkillId, SubclassRow, SubraceRow } from "../data/rows";
 import type { BuildStep, ChoiceKind, ChoiceRecord, Sheet } from "./types";
 
 /** As much of the sheet as is worked out when choices are gathered; proficiencies hold the fixed grants only. */
@@ -45,6 +46,12 @@ export type OwedChoice = Omit<ChoiceRecord, "chosen" | "missing" | "label" | "po
  */
 export type GrantReader = (ctx: GrantContext) => OwedChoice[];
 
+/** What readers are given for a character and its sheet. */
+export function grantContext(ch: CharacterRecord, s: SheetBeforeChoices): GrantContext {
+  const { race, subrace, cls, subclass, bg, featList } = s;
+  return { ch, s, race, subrace, cls, subclass, bg, featList };
+}
+
 /** A class entry's own level, at which its features arrive. At least 1; the fallback counts where the entry tells none. */
 export function entryLevel(ctx: GrantContext, i: number, fallback = 1): number {
   return Math.max(1, leadingInt(ctx.s.classEntries[i]?.level) || fallback);
@@ -64,6 +71,33 @@ export function subclassDefOf(ctx: GrantContext, i: number): SubclassRow | null 
 export function grantSourceName(race: RaceRow | null, subrace: SubraceRow | null, slot: "race" | "subrace"): string {
   if (slot === "subrace" && subrace) return `${subrace.name} ${race?.name ?? ""}`.trim();
   return race?.name || "your species";
+}
+
+/** Of choices that share an id only the first: they share their picks, so the others would ask again for the same. */
+export function eachIdOnce(owed: readonly OwedChoice[]): OwedChoice[] {
+  return owed.filter((choice, i) => owed.findIndex((other) => other.id === choice.id) === i);
+}
+
+/** The skills that a class lets a character of that first class choose from; every skill when it names none. */
+export function classSkillPool(def: ClassRow | null | undefined): SkillId[] {
+  const { from } = parseSkillChoice(def?.proficiencies?.skills);
+  return from.length ? from : allSkills();
+}
+
+/** Every skill, as a new list. */
+export function allSkills(): SkillId[] {
+  return SKILLS.map((skill) => skill.id);
+}
+
+/** A skill as sheets show it; the id itself when there is no such skill. */
+export function skillName(id: string): string {
+  return SKILLS.find((skill) => skill.id === id)?.name ?? id;
+}
+
+/** Whether a class row is that book's own, or the SRD's of the same rules, which prints the same classes. */
+export function isFromBook(def: ClassRow, book: string): boolean {
+  const source = (def.source ?? "").toUpperCase();
+  return (source === "SRD52" ? "XPHB" : source) === book.toUpperCase();
 }
 
 // ---------------------------------------------------------------- words
@@ -128,7 +162,14 @@ export function andList(names: readonly string[]): string {
 
 /** A name as two spellings of it are compared. */
 export function nameKey(name: string | null | undefined): string {
-  return (name ?? "").trim().toLowerCase();
+  return String(name ?? "")
+    .trim()
+    .toLowerCase();
+}
+
+/** A name without the brackets that close it: "Ranger" for "Ranger (Revised)". */
+export function plainName(name: string | null | undefined): string {
+  return (name ?? "").replace(/\s*\([^()]*\)\s*$/, "").trim();
 }
 
 /** The whole number that a value begins with ("7th" is 7, 2.9 is 2); 0 when it begins with none. */
