@@ -1,0 +1,8 @@
+import type { NameMap } from "../types";
+
+/** A map for names from outside: without a prototype, so that "constructor" is a name like any other. */
+export function nameMap<T>(entries: Iterable<readonly [string, T]> = []): NameMap<T> {
+  const map: NameMap<T> = Object.create(null);
+  for (const [name, value] of entries) map[name] = value;
+  return map;
+}
