@@ -1,0 +1,16 @@
+// `npm run bench`: prints the figures that the budgets are about. Every file in tools/bench/ prints its own line or lines.
+import { spawnSync } from "node:child_process";
+import { existsSync, readdirSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { install } from "./install.mjs";
+
+install({ browser: true });
+const folder = join(dirname(fileURLToPath(import.meta.url)), "bench");
+const files = existsSync(folder) ? readdirSync(folder).filter((file) => file.endsWith(".ts")) : [];
+let failed = 0;
+for (const file of files.sort()) {
+  const done = spawnSync("npx", ["--no-install", "tsx", join(folder, file)], { stdio: "inherit" });
+  if (done.status !== 0) failed += 1;
+}
+process.exit(failed ? 1 : 0);
