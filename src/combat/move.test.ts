@@ -6,14 +6,12 @@ import { newTurn } from "./turn";
 
 const at = (x: number, y: number, cells = 1) => ({ gx: x + cells / 2, gy: y + cells / 2, cells });
 
-/** A map drawn as rows of text: "#" is solid, "~" difficult. */
-const map = (...rows: string[]): BoardTerrain => {
-  const squares = (mark: string): Square[] =>
-    rows.flatMap((row, y) => [...row].flatMap((square, x): Square[] => (square === mark ? [[x, y]] : [])));
-  return { s: squares("#"), d: squares("~") };
+/** Terrain drawn as rows of text: "#" is solid, "~" and "X" are difficult. Everything around the drawing is open. */
+const map = (rows: readonly string[]): BoardTerrain => {
+  const squares = (marks: string): Square[] =>
+    rows.flatMap((row, y) => [...row].flatMap((mark, x): Square[] => (marks.includes(mark) ? [[x, y]] : [])));
+  return { s: squares("#"), d: squares("~X") };
 };
-const feetTo = (terrain: BoardTerrain, x: number, y: number, budget = 60, cells = 1, difficult = false) =>
-  destination(at(0, 0, cells), { x, y }, budget, difficult, terrain)?.ft ?? null;
 
 test.each([
   [1, 30, false, 13],
@@ -34,30 +32,33 @@ test("a tap on open ground moves the base just far enough", () => {
   expect(destination(at(5, 5), { x: 12, y: 5 }, 30, false, null)).toBeNull();
 });
 
-test("the way leads round walls and pays for rough ground", () => {
-  const wall = map("..#..", "..#..", ".....");
-  expect(feetTo(wall, 4, 0)).toBe(20);
-  expect(feetTo(wall, 2, 1)).toBeNull();
-  expect(feetTo(map(".~.", ".~.", ".~."), 2, 0)).toBe(15);
-  expect(feetTo(map(".~"), 1, 1, 60, 1, true)).toBe(10);
-  expect(feetTo(map("...", ".~."), 1, 1)).toBe(10);
-  expect(feetTo(map(".....", ".###.", ".#.#.", ".###."), 2, 2, 999)).toBeNull();
-});
-
-test("nobody squeezes between two solid corners, but one does not stop a diagonal", () => {
-  expect(feetTo(map(".#", "#."), 1, 1, 5)).toBeNull();
-  expect(feetTo(map(".#", ".."), 1, 1, 5)).toBe(5);
-});
-
-test("a large base needs all of its squares", () => {
-  const gap = map("..#.", "....", "..#.");
-  expect(feetTo(gap, 3, 1, 10)).toBe(15);
-  expect(feetTo(gap, 3, 1, 10, 2)).toBeNull();
-  expect(feetTo(map("..~"), 2, 1, 60, 2)).toBe(10);
-});
+test.each([
+  ["round a wall", ["#######", "#@.#.x#", "#..#..#", "#.....#", "#######"], {}, 20],
+  ["through rough ground", ["#####", "#@~x#", "#####"], {}, 15],
+  ["all of it rough, as the player says", ["#####", "#@~x#", "#####"], { difficult: true }, 20],
+  ["diagonally into rough ground", ["@.", ".X"], {}, 10],
+  ["into a wall", ["@#"], { to: "#" }, null],
+  ["into a closed room", ["@.###", "..#x#", "..###"], { budget: 999 }, null],
+  ["between two solid corners", ["@#", "#x"], { budget: 5 }, null],
+  ["past one solid corner", ["@#", ".x"], { budget: 5 }, 5],
+  ["through a gap", ["..#.", "@..x", "..#."], { budget: 15 }, 15],
+  ["through a gap that is too narrow", ["..#.", "@..x", "..#."], { budget: 15, cells: 2 }, null],
+  ["partly over rough ground", ["@.#", "..x", "..~"], { cells: 2 }, 10],
+] as [string, string[], { budget?: number; cells?: number; difficult?: boolean; to?: string }, number | null][])(
+  "over terrain: %s",
+  (_, rows, { budget = 60, cells = 1, difficult = false, to }, feet) => {
+    const find = (marks: RegExp) => {
+      const y = rows.findIndex((row) => marks.test(row));
+      return { x: rows[y]!.search(marks), y };
+    };
+    const start = find(/@/);
+    const target = find(to ? new RegExp(to) : /x/i);
+    expect(destination(at(start.x, start.y, cells), target, budget, difficult, map(rows))?.ft ?? null).toBe(feet);
+  },
+);
 
 test("the area over terrain lists each square once", () => {
-  const { k, cells } = reachable(at(0, 0, 2), 10, false, map("....#"));
+  const { k, cells } = reachable(at(0, 0, 2), 10, false, map(["....#"]));
   expect(k).toBe(2);
   expect(new Set(cells.map(String)).size).toBe(cells.length);
   expect(cells).not.toContainEqual([4, 0]);
