@@ -24,7 +24,7 @@ export {
   usesSpellbook,
 } from "./tables/classes";
 export { itemEffect, itemEffectText, itemHealDice, itemRechargeDice } from "./tables/items";
-export { nameMap } from "./tables/namemap";
+export { nameMap, own } from "./tables/namemap";
 export {
   backgroundFeature,
   optionalSubrace,
@@ -33,6 +33,7 @@ export {
   subraceRequired,
   TABLE_FIELD,
 } from "./tables/origins";
+export { perRow } from "./tables/perrow";
 export {
   STYLE_EFFECT,
   STYLE_FEATURE_NAME,

@@ -6,3 +6,8 @@ export function nameMap<T>(entries: Iterable<readonly [string, T]> = []): NameMa
   for (const [name, value] of entries) map[name] = value;
   return map;
 }
+
+/** What a stored map holds under a name from outside; undefined for a name that only every object has. */
+export function own<T>(map: Readonly<Record<string, T>> | null | undefined, name: string): T | undefined {
+  return map && Object.hasOwn(map, name) ? map[name] : undefined;
+}
