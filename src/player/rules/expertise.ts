@@ -74,7 +74,7 @@ function expertiseGrants(ctx: GrantContext): ExpertiseGrant {
   const classes = ctx.cls ? ctx.s.classEntries : [];
   const granting = classes.flatMap((entry, i) => {
     const def = i === 0 ? ctx.cls : entry.def;
-    const level = entryLevel(ctx, i, i === 0 ? total : 1);
+    const level = entryLevel(ctx, i);
     const features = def ? expertiseFeatures(def, level) : [];
     return def && features.length ? [{ name: def.name, level, features }] : [];
   });
@@ -147,7 +147,7 @@ export function classExpertise(record: CharacterRecord, sheet: Sheet): Expertise
 function droppedNotice(ctx: GrantContext, dropped: readonly string[]): string {
   const { cls } = ctx;
   const total = ctx.s.level;
-  const own = entryLevel(ctx, 0, total);
+  const own = entryLevel(ctx, 0);
   if (!cls) return "";
   const [next] = expertiseFeatures(cls, total)
     .filter((feature) => feature.level > own)

@@ -39,7 +39,7 @@ test("a class entry answers for its own level and subclass", () => {
     subclass: null,
     s: { classEntries: [entry("3rd", " lore "), entry(0, "")] },
   } as unknown as GrantContext;
-  expect([entryLevel(ctx, 0), entryLevel(ctx, 1, 5), entryLevel(ctx, 2, 0)]).toEqual([3, 5, 1]);
+  expect([entryLevel(ctx, 0), entryLevel(ctx, 1)]).toEqual([3, 1]);
   expect([subclassDefOf(ctx, 0), subclassDefOf(ctx, 1)]).toEqual([lore, null]);
   expect(subclassDefOf({ ...ctx, subclass: { name: "Valor" } }, 0)?.name).toBe("Valor");
 });

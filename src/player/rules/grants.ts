@@ -52,9 +52,9 @@ export function grantContext(ch: CharacterRecord, s: SheetBeforeChoices): GrantC
   return { ch, s, race, subrace, cls, subclass, bg, featList };
 }
 
-/** A class entry's own level, at which its features arrive. At least 1; the fallback counts where the entry tells none. */
-export function entryLevel(ctx: GrantContext, i: number, fallback = 1): number {
-  return Math.max(1, leadingInt(ctx.s.classEntries[i]?.level) || fallback);
+/** A class entry's own level, at which its features arrive. At least 1; where it tells none, the first entry has the total. */
+export function entryLevel(ctx: GrantContext, i: number): number {
+  return Math.max(1, leadingInt(ctx.s.classEntries[i]?.level) || (i === 0 ? ctx.s.level : 1));
 }
 
 /** The subclass row of a class entry, or null. */
@@ -73,8 +73,21 @@ export function grantSourceName(race: RaceRow | null, subrace: SubraceRow | null
   return race?.name || "your species";
 }
 
+/** What is stored as a choice's picks, in the order picked. */
+export function storedPicks(ch: CharacterRecord, id: string): string[] {
+  const stored = ch.choices?.[id];
+  return Array.isArray(stored) ? stored : [];
+}
+
+/** The stored picks that count: those that the pool allows, each once, and no more than are due. */
+export function countedPicks(ch: CharacterRecord, choice: Pick<OwedChoice, "id" | "pool" | "count">): string[] {
+  const { id, pool, count } = choice;
+  const allowed = storedPicks(ch, id).filter((value) => value != null && (!pool || pool.includes(value)));
+  return [...new Set(allowed)].slice(0, count);
+}
+
 /** Of choices that share an id only the first: they share their picks, so the others would ask again for the same. */
-export function eachIdOnce(owed: readonly OwedChoice[]): OwedChoice[] {
+export function eachIdOnce<Choice extends OwedChoice>(owed: readonly Choice[]): Choice[] {
   return owed.filter((choice, i) => owed.findIndex((other) => other.id === choice.id) === i);
 }
 

@@ -183,7 +183,7 @@ export const subclassSkillChoices: GrantReader = (ctx) =>
   ctx.s.classEntries.flatMap(({ def }, i) => {
     const subclass = subclassDefOf(ctx, i);
     if (!def || !subclass) return [];
-    const level = entryLevel(ctx, i, i === 0 ? ctx.s.level : 1);
+    const level = entryLevel(ctx, i);
     const owedBy = (feature: FeatureRow): OwedChoice[] => {
       const open = openSkills(feature.text ?? "", def);
       if (!open) return [];
