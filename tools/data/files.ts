@@ -3,6 +3,7 @@ import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { DataEnvelope } from "../../src/player/data/rows";
 import { type Card, checkFields, parseCards } from "./cards";
+import { checkContents, gearRows, magicRows } from "./items";
 import { checkMonsters, monsterRows } from "./monsters";
 import { spellRows, spellSort } from "./spells";
 import { compareNames } from "./words";
@@ -57,6 +58,17 @@ export function assemble(content: string): Map<string, string> {
   const monsters = monsterRows(creatures, { shared, spells: spellNames }).sort((a, b) => compareNames(a.name, b.name));
   write("monsters.json", { count: monsters.length }, { monsters });
 
-  for (const file of [...spellFiles, ...monsterFiles]) checkFields(file.cards);
+  const gearFiles = folder(content, "items");
+  const properties = new Map(gearFiles.filter((f) => f.name === "properties").flatMap((f) => f.cards.map((c) => [c.name, c] as const)));
+  const gearCards = gearFiles.filter((f) => f.name !== "properties").flatMap((f) => f.cards);
+  const gear = gearRows(gearCards, properties);
+  checkContents(gearCards, gear);
+  const magicFiles = folder(content, "magic");
+  const items = [...gear, ...magicRows(magicFiles.flatMap((f) => f.cards), gear)].sort(
+    (a, b) => compareNames(a.name, b.name) || compareNames(a.edition ?? "", b.edition ?? ""),
+  );
+  write("items.json", { count: items.length }, { items });
+
+  for (const file of [...spellFiles, ...monsterFiles, ...gearFiles, ...magicFiles]) checkFields(file.cards);
   return files;
 }
