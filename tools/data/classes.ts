@@ -152,7 +152,7 @@ function featuresOf(card: Card, year: Year, library: Library, subclasses: readon
   for (const level of later) {
     if (first === null || level <= first) continue;
     if (rows.some((r) => r.subclass_feature && r.level === level)) continue;
-    rows.push({ ...blank(year), name: `${slot!.name} feature`, level, subclass_feature: true, text: `You gain a feature from your ${slot!.name}.` });
+    rows.push({ ...blank(year), name: field(slot!, "later called", year) ?? `${slot!.name} feature`, level, subclass_feature: true, text: `You gain a feature from your ${slot!.name}.` });
   }
   return rows.sort((a, b) => (a.level ?? 0) - (b.level ?? 0));
 }

@@ -67,8 +67,9 @@ export function assemble(content: string): Map<string, string> {
   const gear = gearRows(gearCards, properties);
   checkContents(gearCards, gear);
   const magicFiles = folder(content, "magic");
+  // The 2014 row comes last, as with spells: a map by name keeps the last row it meets.
   const items = [...gear, ...magicRows(magicFiles.flatMap((f) => f.cards), gear)].sort(
-    (a, b) => compareNames(a.name, b.name) || compareNames(a.edition ?? "", b.edition ?? ""),
+    (a, b) => compareNames(a.name, b.name) || compareNames(b.edition ?? "", a.edition ?? ""),
   );
   write("items.json", { count: items.length }, { items });
 

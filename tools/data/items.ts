@@ -181,7 +181,7 @@ export function magicRows(cards: readonly Card[], gear: readonly ItemRow[]): Ite
 type FindPlain = (name: string, year: Year) => ItemRow | undefined;
 
 /** A row of its own, or one kind ("Potion of Fire Resistance") of the group that it stands under. */
-function magicRow(card: Card, group: Card | null, year: Year, plain: FindPlain): ItemRow {
+function magicRow(card: Card, group: Card | null, year: Year, plain: FindPlain, made = false): ItemRow {
   const get = (name: string) => field(card, name, year) ?? (group && field(group, name, year));
   const type = get("type");
   if (type && !TYPES.has(type)) fault(card, `the type "${type}" is not one of ${[...TYPES.keys()].join(", ")}`);
@@ -207,7 +207,7 @@ function magicRow(card: Card, group: Card | null, year: Year, plain: FindPlain):
     base_item: base,
     generic_variant: group?.name ?? null,
     tags: [...(basic?.tags ?? []), ...(group ? ["variant"] : [])],
-    text: magicText(card, group, year),
+    text: magicText(card, group, year, made),
   };
   return tidy(row);
 }
@@ -225,14 +225,14 @@ const plainFigures = (item: ItemRow): Partial<ItemRow> => ({
   stealth_disadvantage: item.stealth_disadvantage,
 });
 
-function magicText(card: Card, group: Card | null, year: Year): string {
+function magicText(card: Card, group: Card | null, year: Year, made: boolean): string {
   const words: Words = (name) => (name === "name" ? card.name : (field(card, name, year) ?? (group && field(group, name, year))));
-  field(card, "bonus", year);
+  for (const figure of ["bonus", "heals"]) field(card, figure, year);
   const own = textOf(card, year, words);
   const text = own || (group ? textOf(group, year, words) : "");
   if (!text || text.includes("TODO")) textMissing(own || !group ? card : group);
   const kind = field(card, "kind", year);
-  return (kind && text ? `${capital(kind)}. ` : "") + text.replace(/\s*TODO.*$/s, "");
+  return (kind && text && !made ? `${capital(kind)}. ` : "") + text.replace(/\s*TODO.*$/s, "");
 }
 
 /** "made from: Longsword, Rapier" with "named: Flame Tongue {base}": a row for each plain item, once for both printings. */
@@ -247,7 +247,7 @@ function madeFrom(card: Card, gear: readonly ItemRow[], plain: FindPlain, group:
     const basic = plain(base, year);
     const pattern = card.fields.find((f) => f.name === "named")?.value ?? `${card.name} {base}`;
     card.read.add("named");
-    const row = magicRow(card, group, year, plain);
+    const row = magicRow(card, group, year, plain, true);
     return tidy({
       ...row,
       name: pattern.replace("{base}", base),

@@ -30,6 +30,7 @@ const DAMAGE_STYLE: Readonly<Record<string, FxStyle>> = {
   radiant: "radiant",
 };
 
+const LASTS = /^(Instantaneous|special|until dispelled( or triggered)?|(up to )?\d+ (round|minute|hour|day)s?)$/i;
 const TIERS = [5, 11, 17];
 
 export function spellRows(cards: readonly Card[], level: number): SpellRow[] {
@@ -39,6 +40,7 @@ export function spellRows(cards: readonly Card[], level: number): SpellRow[] {
 function spellRow(card: Card, level: number, year: Year): SpellRow {
   const concentration = flag(card, "concentration", year);
   const lasts = field(card, "duration", year) ?? "Instantaneous";
+  if (!LASTS.test(lasts)) fault(card, `duration "${lasts}" is none that the rules know`);
   const damage = damageOf(card, year);
   const area = areaOf(card, year, damage?.[0]?.type ?? null);
   const classes = list(card, "classes", year);
@@ -79,15 +81,20 @@ function rangeOf(card: Card, year: Year, area: SpellArea | null): string {
   return `Self (${area.ft}-foot ${area.shape === "circle" ? "radius" : area.shape})`;
 }
 
-/** "8d6 fire + 2d6 cold" */
-function damageOf(card: Card, year: Year): { dice: string; type: string }[] | null {
+interface Damage {
+  dice: string;
+  type: string | null; // null: the caster chooses, or the dice do
+}
+
+/** "8d6 fire + 2d6 cold"; "3d8 varied" when the type is not fixed */
+function damageOf(card: Card, year: Year): Damage[] | null {
   const value = field(card, "damage", year);
   if (!value) return null;
   return splitList(value, / \+ /).map((group) => {
     const [, dice = "", type = ""] = /^(\S+) (\w+)$/.exec(group) ?? [];
     if (!/^\d+(d\d+([+-]\d+)?)?$/.test(dice)) fault(card, `damage "${group}" does not read like "8d6 fire"`);
-    else oneOf(card, "the damage type", type, DAMAGE_TYPES);
-    return { dice, type };
+    else oneOf(card, "the damage type", type, [...DAMAGE_TYPES, "varied"]);
+    return { dice, type: type === "varied" ? null : type };
   });
 }
 
@@ -106,7 +113,7 @@ function areaOf(card: Card, year: Year, damageType: string | null): SpellArea | 
 }
 
 /** "DEX, half": the save, and that a success halves the damage */
-function castOf(card: Card, year: Year, damage: { dice: string; type: string }[] | null): SpellCast | null {
+function castOf(card: Card, year: Year, damage: Damage[] | null): SpellCast | null {
   const attack = field(card, "attack", year);
   if (attack !== null) oneOf(card, "the attack", attack, ["melee", "ranged", "none"]);
   const [save = null, success] = list(card, "save", year);
@@ -118,7 +125,7 @@ function castOf(card: Card, year: Year, damage: { dice: string; type: string }[]
   return { attack: attacks, save: ability, dmg: damage ?? [], halfOnSave: success === "half" };
 }
 
-function description(card: Card, level: number, year: Year, damage: { dice: string; type: string }[] | null): string {
+function description(card: Card, level: number, year: Year, damage: Damage[] | null): string {
   const words: Words = (name) => {
     if (name === "per slot") return year === 2014 ? `for each slot level above ${ordinal(level)}` : `for each spell slot level above ${level}`;
     if (name === "per 2 slots")
@@ -150,7 +157,7 @@ function higher(card: Card, level: number, year: Year, words: Words): string {
 }
 
 /** A cantrip's growing damage: "upgrade: damage" counts the dice up at levels 5, 11 and 17. */
-function upgrade(card: Card, year: Year, damage: { dice: string; type: string }[] | null): string {
+function upgrade(card: Card, year: Year, damage: Damage[] | null): string {
   const value = field(card, "upgrade", year);
   if (value === null || value === "none") return "";
   if (!value) {
