@@ -13,7 +13,9 @@ const ROOT = resolve(import.meta.dirname, "..");
 const args = process.argv.slice(2);
 const strict = args.includes("--strict");
 const show = args.includes("--show") ? args[args.indexOf("--show") + 1] : undefined;
-const only = args.filter((arg, i) => !arg.startsWith("--") && args[i - 1] !== "--show").map((path) => relative(ROOT, resolve(path)));
+const only = args
+  .filter((arg, i) => !arg.startsWith("--") && args[i - 1] !== "--show")
+  .map((path) => relative(ROOT, resolve(path)));
 
 const files = assemble(join(ROOT, "content"));
 const asked = (f: Fault) => only.length === 0 || only.some((path) => f.file === path || f.file.startsWith(`${path}/`));
@@ -25,7 +27,8 @@ for (const f of faults) console.error(`${f.file}:${f.line}  ${f.name}: ${f.reaso
 if (show) {
   for (const [file, content] of files) {
     for (const row of rowsIn(content)) {
-      if (String(row.name).toLowerCase() === show.toLowerCase()) console.log(`${file}\n${JSON.stringify(row, null, 2)}`);
+      if (String(row.name).toLowerCase() === show.toLowerCase())
+        console.log(`${file}\n${JSON.stringify(row, null, 2)}`);
     }
   }
 } else if (only.length) {
@@ -39,10 +42,14 @@ if (show) {
 if (missing.length && !show) {
   const byFile = new Map<string, number>();
   for (const m of missing) byFile.set(m.file, (byFile.get(m.file) ?? 0) + 1);
-  if (!only.length) for (const [file, count] of byFile) console.log(`  ${String(count).padStart(4)} texts to write in ${file}`);
+  if (!only.length)
+    for (const [file, count] of byFile) console.log(`  ${String(count).padStart(4)} texts to write in ${file}`);
   console.log(`${missing.length} texts still to write`);
 } else if (only.length && !faults.length) console.log("complete, and nothing wrong");
-if (faults.length) console.error(`${faults.length} things to mend; ${only.length ? "nothing is written when checking a file" : "data/ was not written"}`);
+if (faults.length)
+  console.error(
+    `${faults.length} things to mend; ${only.length ? "nothing is written when checking a file" : "data/ was not written"}`,
+  );
 if (faults.length || (strict && missing.length)) process.exitCode = 1;
 
 function rowsIn(content: string): { name: string }[] {

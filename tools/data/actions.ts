@@ -1,7 +1,18 @@
 // The lines of a creature's actions: attacks, saves and Multiattack are worded from their figures, so that every
 // creature's lines read alike and the combat rules can read them back.
 import type { DamageRow, MonsterAttackRow } from "../../src/player/data/rows";
-import { type Card, fault, field, hasField, oneOf, splitList, textMissing, textOf, type Words, type Year } from "./cards";
+import {
+  type Card,
+  fault,
+  field,
+  hasField,
+  oneOf,
+  splitList,
+  textMissing,
+  textOf,
+  type Words,
+  type Year,
+} from "./cards";
 import type { Bestiary } from "./monsters";
 import { ABILITIES, ABILITY_NAMES, type Ability, capital, DAMAGE_TYPES, diceWithAverage, NUMBER_WORDS } from "./words";
 
@@ -65,7 +76,12 @@ export function partText(part: Card, creature: Creature): string {
   const template = book.shared.get(bareName(part.name).toLowerCase());
   const common = own || line || !template ? "" : textOf(template, year, words);
   if (template && !own && !line && !common) textMissing(template);
-  else if (!own && !line && !common) textMissing(part.line === creature.card.line ? { ...part, name: `${creature.card.name}, ${bareName(part.name)}` } : named(part, creature));
+  else if (!own && !line && !common)
+    textMissing(
+      part.line === creature.card.line
+        ? { ...part, name: `${creature.card.name}, ${bareName(part.name)}` }
+        : named(part, creature),
+    );
   if (own.includes("TODO")) textMissing(named(part, creature));
   return [line, own.replace(/\s*TODO.*$/s, ""), common].filter(Boolean).join(" ");
 }
@@ -77,15 +93,16 @@ function attackLine(part: Card, creature: Creature): string | null {
   const { year, called } = creature;
   const value = field(part, "attack", year);
   if (!value) return null;
-  const [, kind = "", spell, bonus = "", note = "", rest = ""] = /^(melee|ranged|melee or ranged)( spell)? ([+-]\d+)( \([^)]*\))?, (.+)$/.exec(value) ?? [];
+  const [, kind = "", spell, bonus = "", note = "", rest = ""] =
+    /^(melee|ranged|melee or ranged)( spell)? ([+-]\d+)( \([^)]*\))?, (.+)$/.exec(value) ?? [];
   if (!bonus) fault(part, `attack "${value}" does not read like "melee +5, reach 5 ft."`);
-  const [, distance = rest, target] = /^((?:reach|range) [^,]*?ft\.)(?:, (.+))?$/.exec(rest) ?? [];
+  const [, distance = rest, target] = /^((?:reach|range) [^,]*ft\.)(?:, (.+))?$/.exec(rest) ?? [];
   if (!/ft\.$/.test(distance)) fault(part, `attack "${value}" names no reach or range in "ft."`);
   const damage = damageWords(damageOf(part, "damage", year), year);
   const opening =
     year === 2014
       ? `${capital(kind).replace("or ranged", "or Ranged")} ${spell ? "Spell" : "Weapon"} Attack: ${bonus} to hit${note}, ${distance}, ${target ?? "one target"}.`
-      : `${capital(kind).replace("or ranged", "or Ranged")} Attack Roll: ${bonus}${note}, ${distance}${target ? `, ${target}` : ""}.`;
+      : `${capital(kind).replace("or ranged", "or Ranged")} Attack Roll: ${bonus}${note}, ${distance}${target ? `, ${target}.` : ""}`;
   const hit = damage ? ` Hit: ${capital(damage)}.` : " Hit:";
   return opening + hit + grapple(part, year, called) + prone(part, year) + saveAfterHit(part, year);
 }
@@ -95,7 +112,10 @@ function grapple(part: Card, year: Year, called: string): string {
   const [dc, restrained, holds] = splitList(field(part, "grapple", year));
   if (!dc) return "";
   if (restrained && restrained !== "restrained") fault(part, `grapple "${restrained}" is not "restrained"`);
-  const held = year === 2014 ? `The target is grappled (escape DC ${dc}).` : `The target has the Grappled condition (escape DC ${dc}).`;
+  const held =
+    year === 2014
+      ? `The target is grappled (escape DC ${dc}).`
+      : `The target has the Grappled condition (escape DC ${dc}).`;
   const more = [
     restrained && (year === 2014 ? "the target is restrained" : "the target has the Restrained condition"),
     holds && `the ${called} can't ${holds} another target`,
@@ -133,7 +153,9 @@ function saveLine(part: Card, creature: Creature): string | null {
     const who = targets ? capital(targets) : `Each creature in a ${size}${wide ? ` that is ${wide}` : ""}`;
     return `${who} must make a DC ${save.dc} ${ABILITY_NAMES[save.ability]} saving throw, taking ${damage} on a failed save${save.half ? ", or half as much damage on a successful one" : ""}.`;
   }
-  const where = wide ? `${size.replace(" line", "-long")}, ${wide.replace(/^(\d+) feet wide$/, "$1-foot-wide")} Line` : size;
+  const where = wide
+    ? `${size.replace(" line", "-long")}, ${wide.replace(/^(\d+) feet wide$/, "$1-foot-wide")} Line`
+    : size;
   const who = targets ?? `each creature in a ${where}`;
   return `${ABILITY_NAMES[save.ability]} Saving Throw: DC ${save.dc}, ${who}. Failure: ${capital(damage)}.${save.half ? " Success: Half damage." : ""}`;
 }
@@ -148,7 +170,8 @@ function multiattackLine(part: Card, creature: Creature): string | null {
       splitList(choice).map((one) => {
         const [, count = "", name = ""] = /^(\d) (.+)$/.exec(one) ?? [];
         const known = ["melee", "ranged", "", ...creature.card.parts.map((p) => bareName(p.name))];
-        if (!count || !known.includes(name)) fault(part, `"${one}" does not read like "2 Claw" with one of its attacks`);
+        if (!count || !known.includes(name))
+          fault(part, `"${one}" does not read like "2 Claw" with one of its attacks`);
         return `${NUMBER_WORDS[Number(count)]} ${name} attack${count === "1" ? "" : "s"}`;
       }),
     ),

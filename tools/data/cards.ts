@@ -79,7 +79,13 @@ export function parseCards(file: string, source: string): Card[] {
       return;
     }
     if (!card) {
-      if (line) findings.faults.push({ file, line: index + 1, name: line.slice(0, 40), reason: "stands before the first heading" });
+      if (line)
+        findings.faults.push({
+          file,
+          line: index + 1,
+          name: line.slice(0, 40),
+          reason: "stands before the first heading",
+        });
       return;
     }
     if (inFields) {
@@ -191,7 +197,12 @@ export function checkFields(cards: readonly Card[]): void {
   for (const card of cards) {
     for (const f of card.fields) {
       if (!card.read.has(f.name.replace(/ 20[12]4$/, "")))
-        findings.faults.push({ file: card.file, line: f.line, name: card.name, reason: `"${f.name}" is not known here` });
+        findings.faults.push({
+          file: card.file,
+          line: f.line,
+          name: card.name,
+          reason: `"${f.name}" is not known here`,
+        });
     }
     checkFields(card.parts);
   }

@@ -1,6 +1,32 @@
 // content/classes/CLASS.md: the class in both printings, its subclasses, and a "##" for each feature.
-import type { AbilityKey, ClassRow, ClassSpellcasting, FeatureRow, ItemRow, MulticlassMinimum, OptionalProgression, SubclassRow, TableColumn } from "../../src/player/data/rows";
-import { type Card, edition, fault, field, flag, list, need, numberField, oneOf, origin, splitList, textMissing, textOf, type Year, yearsOf } from "./cards";
+import type {
+  AbilityKey,
+  ClassRow,
+  ClassSpellcasting,
+  FeatureRow,
+  ItemRow,
+  MulticlassMinimum,
+  OptionalProgression,
+  SubclassRow,
+  TableColumn,
+} from "../../src/player/data/rows";
+import {
+  type Card,
+  edition,
+  fault,
+  field,
+  flag,
+  list,
+  need,
+  numberField,
+  oneOf,
+  origin,
+  splitList,
+  textMissing,
+  textOf,
+  type Year,
+  yearsOf,
+} from "./cards";
 import { kitOf } from "./kits";
 import { ABILITIES, type Ability } from "./words";
 
@@ -25,7 +51,9 @@ export function classRows(cards: readonly Card[], library: Library): ClassRow[] 
     .filter((card) => !isSubclass(card))
     .map((card) => {
       const year = yearsOf(card)[0]!;
-      const own = cards.filter((c) => isSubclass(c) && field(c, "subclass of", year) === card.name && yearsOf(c).includes(year));
+      const own = cards.filter(
+        (c) => isSubclass(c) && field(c, "subclass of", year) === card.name && yearsOf(c).includes(year),
+      );
       return classRow(card, year, own, library);
     });
 }
@@ -101,7 +129,8 @@ export function perLevel(card: Card, text: string): string[] {
     const [, value = "", from] = /^(.+?)(?: from (\d+))?$/.exec(step) ?? [];
     return { value, from: Number(from ?? 1) };
   });
-  if (steps.some((s, i) => s.from > 20 || s.from <= (steps[i - 1]?.from ?? 0))) fault(card, `the levels of "${text}" do not rise from 1 to 20`);
+  if (steps.some((s, i) => s.from > 20 || s.from <= (steps[i - 1]?.from ?? 0)))
+    fault(card, `the levels of "${text}" do not rise from 1 to 20`);
   return Array.from({ length: 20 }, (_, i) => steps.findLast((s) => s.from <= i + 1)?.value ?? "0");
 }
 
@@ -113,8 +142,50 @@ function tableOf(part: Card | undefined): TableColumn[] {
   });
 }
 
-const FULL = ["2", "3", "42", "43", "432", "433", "4331", "4332", "43331", "43332", "433321", "433321", "4333211", "4333211", "43332111", "43332111", "433321111", "433331111", "433332111", "433332211"];
-const HALF = ["2", "2", "3", "3", "42", "42", "43", "43", "432", "432", "433", "433", "4331", "4331", "4332", "4332", "43331", "43331", "43332", "43332"];
+const FULL = [
+  "2",
+  "3",
+  "42",
+  "43",
+  "432",
+  "433",
+  "4331",
+  "4332",
+  "43331",
+  "43332",
+  "433321",
+  "433321",
+  "4333211",
+  "4333211",
+  "43332111",
+  "43332111",
+  "433321111",
+  "433331111",
+  "433332111",
+  "433332211",
+];
+const HALF = [
+  "2",
+  "2",
+  "3",
+  "3",
+  "42",
+  "42",
+  "43",
+  "43",
+  "432",
+  "432",
+  "433",
+  "433",
+  "4331",
+  "4331",
+  "4332",
+  "4332",
+  "43331",
+  "43331",
+  "43332",
+  "43332",
+];
 
 /** Slots of spell levels 1 upward for class levels 1 to 20. */
 function slotTable(card: Card, kind: string): number[][] {
@@ -145,14 +216,22 @@ const NO_FEATURE = /^(Table|Equipment|Options: .*)$/;
 
 function featuresOf(card: Card, year: Year, library: Library, subclasses: readonly SubclassRow[]): FeatureRow[] {
   const slot = card.parts.find((p) => flag(p, "subclass", year));
-  const rows = card.parts.filter((p) => !NO_FEATURE.test(p.name)).flatMap((part) => featureRows(part, year, library, part === slot));
+  const rows = card.parts
+    .filter((p) => !NO_FEATURE.test(p.name))
+    .flatMap((part) => featureRows(part, year, library, part === slot));
   if (!slot) fault(card, 'no feature has "subclass: yes"');
   const first = slot ? numberField(slot, "level", year) : null;
   const later = new Set(subclasses.flatMap((s) => (s.features ?? []).map((f) => f.level ?? 0)));
   for (const level of later) {
     if (first === null || level <= first) continue;
     if (rows.some((r) => r.subclass_feature && r.level === level)) continue;
-    rows.push({ ...blank(year), name: field(slot!, "later called", year) ?? `${slot!.name} feature`, level, subclass_feature: true, text: `You gain a feature from your ${slot!.name}.` });
+    rows.push({
+      ...blank(year),
+      name: field(slot!, "later called", year) ?? `${slot!.name} feature`,
+      level,
+      subclass_feature: true,
+      text: `You gain a feature from your ${slot!.name}.`,
+    });
   }
   return rows.sort((a, b) => (a.level ?? 0) - (b.level ?? 0));
 }
@@ -174,13 +253,16 @@ function featureText(part: Card, year: Year, library: Library): string {
     return style ? `${style.name}. ${textOf(style, year)}` : null;
   });
   const common = library.shared.get(part.name.toLowerCase());
-  const text = own || (common ? textOf(common, year, (name) => (name === "levels" ? field(part, "level", year) : null)) : "");
+  const text =
+    own || (common ? textOf(common, year, (name) => (name === "levels" ? field(part, "level", year) : null)) : "");
   if (!text || text.includes("TODO")) textMissing(own || !common ? part : common);
   return text.replace(/\s*TODO\s*/g, "\n\n").trim();
 }
 
 function subclassRow(card: Card, year: Year, library: Library): SubclassRow {
-  const features = card.parts.filter((p) => !NO_FEATURE.test(p.name)).flatMap((part) => featureRows(part, year, library, false));
+  const features = card.parts
+    .filter((p) => !NO_FEATURE.test(p.name))
+    .flatMap((part) => featureRows(part, year, library, false));
   const intro = textOf(card, year);
   if (!intro) textMissing(card);
   const first = Math.min(...features.map((f) => f.level ?? 20));
@@ -191,7 +273,10 @@ function subclassRow(card: Card, year: Year, library: Library): SubclassRow {
     ua: false,
     edition: edition(year),
     reprinted: year === 2014,
-    features: [{ name: card.name, level: first, ...origin(year), text: intro }, ...features.map(({ optional: _, subclass_feature: __, ...f }) => f)],
+    features: [
+      { name: card.name, level: first, ...origin(year), text: intro },
+      ...features.map(({ optional: _, subclass_feature: __, ...f }) => f),
+    ],
     optional_progression: progressions(card, year),
   };
 }
@@ -203,7 +288,9 @@ function progressions(card: Card, year: Year): OptionalProgression[] {
     .map((part) => {
       const types = list(part, "from", year).map((t) => oneOf(part, "the type", t, Object.keys(OPTION_TYPES)));
       const counts = perLevel(part, need(part, "counts", year)).map(Number);
-      const gains = counts.flatMap((total, i) => (total > (counts[i - 1] ?? 0) ? [{ level: i + 1, total, add: total - (counts[i - 1] ?? 0) }] : []));
+      const gains = counts.flatMap((total, i) =>
+        total > (counts[i - 1] ?? 0) ? [{ level: i + 1, total, add: total - (counts[i - 1] ?? 0) }] : [],
+      );
       const note = textOf(part, year);
       return {
         name: part.name.slice("Options: ".length),
@@ -216,7 +303,15 @@ function progressions(card: Card, year: Year): OptionalProgression[] {
         first_level: gains[0]?.level ?? null,
         max: Math.max(...counts),
         required: null,
-        swap: note ? { feature: part.name.slice("Options: ".length), level: (gains[0]?.level ?? 0) + 1, asi_only: false, gain_only: false, note } : null,
+        swap: note
+          ? {
+              feature: part.name.slice("Options: ".length),
+              level: (gains[0]?.level ?? 0) + 1,
+              asi_only: false,
+              gain_only: false,
+              note,
+            }
+          : null,
       };
     });
 }

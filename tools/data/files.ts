@@ -26,7 +26,10 @@ function folder(content: string, name: string): Source[] {
   return readdirSync(path)
     .filter((file) => file.endsWith(".md") && file !== "README.md")
     .sort()
-    .map((file) => ({ name: file.slice(0, -3), cards: parseCards(join("content", name, file), readFileSync(join(path, file), "utf8")) }));
+    .map((file) => ({
+      name: file.slice(0, -3),
+      cards: parseCards(join("content", name, file), readFileSync(join(path, file), "utf8")),
+    }));
 }
 
 /** File name below data/ to its text. */
@@ -34,9 +37,16 @@ export function assemble(content: string): Map<string, string> {
   const now = new Date().toISOString().replace(/\.\d+Z$/, "+00:00");
   const files = new Map<string, string>();
   const write = (name: string, head: DataEnvelope, lists: Record<string, unknown[]>) => {
-    const about = { generated: now, srd_only: true, license: LICENSE, note: "Built from the files in content/.", ...head };
+    const about = {
+      generated: now,
+      srd_only: true,
+      license: LICENSE,
+      note: "Built from the files in content/.",
+      ...head,
+    };
     const fields = Object.entries(about).map(([key, value]) => `${JSON.stringify(key)}:${JSON.stringify(value)}`);
-    for (const [key, rows] of Object.entries(lists)) fields.push(`"${key}":[\n${rows.map((row) => JSON.stringify(row)).join(",\n")}\n]`);
+    for (const [key, rows] of Object.entries(lists))
+      fields.push(`"${key}":[\n${rows.map((row) => JSON.stringify(row)).join(",\n")}\n]`);
     files.set(name, `{${fields.join(",\n")}}\n`);
   };
 
@@ -46,7 +56,10 @@ export function assemble(content: string): Map<string, string> {
     "spells.json",
     {
       count: spells.length,
-      editions: { classic: spells.filter((s) => s.edition === "classic").length, one: spells.filter((s) => s.edition === "one").length },
+      editions: {
+        classic: spells.filter((s) => s.edition === "classic").length,
+        one: spells.filter((s) => s.edition === "one").length,
+      },
       preferred_edition: "classic",
       preferred_count: spells.filter((s) => s.preferred).length,
     },
@@ -54,7 +67,11 @@ export function assemble(content: string): Map<string, string> {
   );
 
   const monsterFiles = folder(content, "monsters");
-  const shared = new Map(monsterFiles.filter((f) => f.name === "shared").flatMap((f) => f.cards.map((c) => [c.name.toLowerCase(), c] as const)));
+  const shared = new Map(
+    monsterFiles
+      .filter((f) => f.name === "shared")
+      .flatMap((f) => f.cards.map((c) => [c.name.toLowerCase(), c] as const)),
+  );
   const creatures = monsterFiles.filter((f) => f.name !== "shared").flatMap((f) => f.cards);
   checkMonsters(creatures);
   const spellNames = new Map(spells.map((s) => [s.name.toLowerCase(), s.name]));
@@ -62,15 +79,21 @@ export function assemble(content: string): Map<string, string> {
   write("monsters.json", { count: monsters.length }, { monsters });
 
   const gearFiles = folder(content, "items");
-  const properties = new Map(gearFiles.filter((f) => f.name === "properties").flatMap((f) => f.cards.map((c) => [c.name, c] as const)));
+  const properties = new Map(
+    gearFiles.filter((f) => f.name === "properties").flatMap((f) => f.cards.map((c) => [c.name, c] as const)),
+  );
   const gearCards = gearFiles.filter((f) => f.name !== "properties").flatMap((f) => f.cards);
   const gear = gearRows(gearCards, properties);
   checkContents(gearCards, gear);
   const magicFiles = folder(content, "magic");
   // The 2014 row comes last, as with spells: a map by name keeps the last row it meets.
-  const items = [...gear, ...magicRows(magicFiles.flatMap((f) => f.cards), gear)].sort(
-    (a, b) => compareNames(a.name, b.name) || compareNames(b.edition ?? "", a.edition ?? ""),
-  );
+  const items = [
+    ...gear,
+    ...magicRows(
+      magicFiles.flatMap((f) => f.cards),
+      gear,
+    ),
+  ].sort((a, b) => compareNames(a.name, b.name) || compareNames(b.edition ?? "", a.edition ?? ""));
   write("items.json", { count: items.length }, { items });
 
   const byName = new Map<string, ItemRow[]>();
@@ -91,7 +114,8 @@ export function assemble(content: string): Map<string, string> {
 
   const originFiles = folder(content, ".");
   const feats = featRows(cardsOf(originFiles, "feats"), spellNames).sort(
-    (a, b) => compareNames(a.name.toLowerCase(), b.name.toLowerCase()) || compareNames(a.edition ?? "", b.edition ?? ""),
+    (a, b) =>
+      compareNames(a.name.toLowerCase(), b.name.toLowerCase()) || compareNames(a.edition ?? "", b.edition ?? ""),
   );
   write("feats.json", { count: feats.length }, { feats });
   const backgrounds = backgroundRows(cardsOf(originFiles, "backgrounds"), library, new Set(feats.map((f) => f.name)));
@@ -105,7 +129,10 @@ export function assemble(content: string): Map<string, string> {
 
   const ruleFiles = folder(content, "rules");
   const rules = {
-    conditions: [...ruleRows(cardsOf(ruleFiles, "conditions"), "condition"), ...ruleRows(cardsOf(ruleFiles, "statuses"), "status")],
+    conditions: [
+      ...ruleRows(cardsOf(ruleFiles, "conditions"), "condition"),
+      ...ruleRows(cardsOf(ruleFiles, "statuses"), "status"),
+    ],
     diseases: ruleRows(cardsOf(ruleFiles, "diseases"), "disease"),
     actions: ruleRows(cardsOf(ruleFiles, "actions"), null),
     reference: [],
@@ -122,7 +149,17 @@ export function assemble(content: string): Map<string, string> {
   write("names.json", { counts: { names: 0 }, preferred_edition: "classic" }, { names: [] });
   files.set("homebrew_monsters.json", '{"count":0,"monsters":[]}\n');
 
-  const everything = [spellFiles, monsterFiles, gearFiles, magicFiles, classFiles, speciesFiles, originFiles, optionFiles, ruleFiles].flat();
+  const everything = [
+    spellFiles,
+    monsterFiles,
+    gearFiles,
+    magicFiles,
+    classFiles,
+    speciesFiles,
+    originFiles,
+    optionFiles,
+    ruleFiles,
+  ].flat();
   for (const file of everything) checkFields(file.cards);
   return files;
 }
@@ -135,11 +172,14 @@ const named = (files: readonly Source[], file: string, key = (name: string) => n
 const countsOf = (lists: Record<string, unknown[]>): Record<string, number> =>
   Object.fromEntries(Object.entries(lists).map(([key, rows]) => [key, rows.length]));
 
-const byNameThenPrinting = (a: CatalogueRow, b: CatalogueRow): number => compareNames(a.name, b.name) || compareNames(a.edition ?? "", b.edition ?? "");
+const byNameThenPrinting = (a: CatalogueRow, b: CatalogueRow): number =>
+  compareNames(a.name, b.name) || compareNames(a.edition ?? "", b.edition ?? "");
 
 /** The type codes present, most rows first. */
 function typesOf(features: readonly OptionalFeatureRow[]) {
   const counts = new Map<string, number>();
   for (const code of features.flatMap((f) => f.types ?? [])) counts.set(code, (counts.get(code) ?? 0) + 1);
-  return [...counts].map(([code, count]) => ({ code, label: OPTION_TYPES[code] ?? code, count })).sort((a, b) => b.count - a.count || compareNames(a.code, b.code));
+  return [...counts]
+    .map(([code, count]) => ({ code, label: OPTION_TYPES[code] ?? code, count }))
+    .sort((a, b) => b.count - a.count || compareNames(a.code, b.code));
 }

@@ -1,7 +1,25 @@
 // content/items/ holds mundane gear, content/magic/ magic items. A weapon, an armour or a pack is worded from its figures;
 // "+1 Longsword" and its like are made from the plain item and the magic one.
 import type { ItemRow } from "../../src/player/data/rows";
-import { type Card, edition, fault, field, flag, hasField, list, need, numberField, oneOf, origin, splitList, textMissing, textOf, type Words, type Year, yearsOf } from "./cards";
+import {
+  type Card,
+  edition,
+  fault,
+  field,
+  flag,
+  hasField,
+  list,
+  need,
+  numberField,
+  oneOf,
+  origin,
+  splitList,
+  textMissing,
+  textOf,
+  type Words,
+  type Year,
+  yearsOf,
+} from "./cards";
 import { capital, DAMAGE_TYPES } from "./words";
 
 /** Each kind of item with the code that readers know it by. */
@@ -32,12 +50,25 @@ const TYPES = new Map([
   ["Wondrous Item", "W"],
 ]);
 const RARITIES = ["common", "uncommon", "rare", "very rare", "legendary", "artifact", "varies"] as const;
-const PROPERTIES = ["Ammunition", "Finesse", "Heavy", "Light", "Loading", "Reach", "Special", "Thrown", "Two-Handed", "Versatile"] as const;
+const PROPERTIES = [
+  "Ammunition",
+  "Finesse",
+  "Heavy",
+  "Light",
+  "Loading",
+  "Reach",
+  "Special",
+  "Thrown",
+  "Two-Handed",
+  "Versatile",
+] as const;
 const COINS: Readonly<Record<string, number>> = { cp: 0.01, sp: 0.1, ep: 0.5, gp: 1, pp: 10 };
 
 /** Drops what is not stated: an item row leaves out its empty fields. */
 function tidy(row: ItemRow): ItemRow {
-  return Object.fromEntries(Object.entries(row).filter(([, value]) => value !== null && value !== undefined)) as unknown as ItemRow;
+  return Object.fromEntries(
+    Object.entries(row).filter(([, value]) => value !== null && value !== undefined),
+  ) as unknown as ItemRow;
 }
 
 // ---------------------------------------------------------------- mundane gear
@@ -84,7 +115,8 @@ function weaponFigures(card: Card, year: Year): Partial<ItemRow> {
   const damage = field(card, "damage", year);
   if (!category && !damage) return {};
   if (category) oneOf(card, "the category", category, ["simple", "martial"]);
-  const [, one = null, type = null, two = null] = /^(\d+(?:d\d+)?) (\w+)(?:, (\d+d\d+) with two hands)?$/.exec(damage ?? "") ?? [];
+  const [, one = null, type = null, two = null] =
+    /^(\d+(?:d\d+)?) (\w+)(?:, (\d+d\d+) with two hands)?$/.exec(damage ?? "") ?? [];
   if (damage && !one) fault(card, `damage "${damage}" does not read like "1d8 slashing, 1d10 with two hands"`);
   if (type) oneOf(card, "the damage type", type, DAMAGE_TYPES);
   const properties = list(card, "properties", year);
@@ -121,7 +153,10 @@ function tagsOf(card: Card, year: Year, type: string): string[] {
 function gearText(card: Card, year: Year, row: ItemRow, properties: ReadonlyMap<string, Card>): string {
   const parts: string[] = [];
   const mastery = field(card, "mastery", year);
-  const rules = [...((row.properties as string[] | undefined) ?? []).filter((p) => p !== "Special"), ...(mastery ? [mastery] : [])];
+  const rules = [
+    ...((row.properties as string[] | undefined) ?? []).filter((p) => p !== "Special"),
+    ...(mastery ? [mastery] : []),
+  ];
   const body = textOf(card, year);
   if (body.includes("TODO")) textMissing(card);
   else if (body) parts.push(body);
@@ -142,7 +177,9 @@ function gearText(card: Card, year: Year, row: ItemRow, properties: ReadonlyMap<
     const rule = properties.get(name);
     if (!rule) fault(card, `content/items/properties.md has no "${name}"`);
     else {
-      const text = textOf(rule, year, (word) => (word === "range" ? (row.range ?? "") : word === "two hands" ? (row.dmg2 ?? "") : null));
+      const text = textOf(rule, year, (word) =>
+        word === "range" ? (row.range ?? "") : word === "two hands" ? (row.dmg2 ?? "") : null,
+      );
       if (!text) textMissing(rule);
       else parts.push(`${name}${name === mastery ? " (mastery)" : ""}. ${text}`);
     }
@@ -152,7 +189,11 @@ function gearText(card: Card, year: Year, row: ItemRow, properties: ReadonlyMap<
 
 function armourText(row: ItemRow): string {
   if (row.type === "Shield") return `While you carry it, your AC is ${row.ac} higher.`;
-  const agile = { "Light Armor": " plus your Dexterity modifier", "Medium Armor": " plus your Dexterity modifier, at most 2", "Heavy Armor": "" }[row.type ?? ""];
+  const agile = {
+    "Light Armor": " plus your Dexterity modifier",
+    "Medium Armor": " plus your Dexterity modifier, at most 2",
+    "Heavy Armor": "",
+  }[row.type ?? ""];
   const drawbacks = [
     row.strength && `Your speed drops by 10 feet unless your Strength is ${row.strength} or higher.`,
     row.stealth_disadvantage && "You have disadvantage on Dexterity (Stealth) checks.",
@@ -164,12 +205,14 @@ function armourText(row: ItemRow): string {
 
 /** Magic items, with the kinds that stand as "##" below some, and the weapons and armours made from others. */
 export function magicRows(cards: readonly Card[], gear: readonly ItemRow[]): ItemRow[] {
-  const plain = (name: string, year: Year) => gear.find((g) => g.name === name && g.edition === edition(year)) ?? gear.find((g) => g.name === name);
+  const plain = (name: string, year: Year) =>
+    gear.find((g) => g.name === name && g.edition === edition(year)) ?? gear.find((g) => g.name === name);
   const rows: ItemRow[] = [];
   for (const card of cards) {
     for (const year of yearsOf(card)) {
       const row = magicRow(card, null, year, plain);
-      if (card.parts.length || hasField(card, "made from")) row.tags = [...(row.tags ?? []), card.parts.length ? "group" : "generic-variant"];
+      if (card.parts.length || hasField(card, "made from"))
+        row.tags = [...(row.tags ?? []), card.parts.length ? "group" : "generic-variant"];
       rows.push(row);
       for (const part of card.parts) if (yearsOf(part).includes(year)) rows.push(magicRow(part, card, year, plain));
     }
@@ -186,7 +229,8 @@ function magicRow(card: Card, group: Card | null, year: Year, plain: FindPlain, 
   const type = get("type");
   if (type && !TYPES.has(type)) fault(card, `the type "${type}" is not one of ${[...TYPES.keys()].join(", ")}`);
   const base = get("base");
-  if (!type && !base && !get("made from") && !card.parts.some((part) => hasField(part, "made from"))) fault(card, 'has no "type"');
+  if (!type && !base && !get("made from") && !card.parts.some((part) => hasField(part, "made from")))
+    fault(card, 'has no "type"');
   const basic = base ? plain(base, year) : undefined;
   if (base && !basic) fault(card, `there is no item "${base}" in content/items`);
   const attunement = get("attunement");
@@ -225,9 +269,13 @@ const plainFigures = (item: ItemRow): Partial<ItemRow> => ({
   stealth_disadvantage: item.stealth_disadvantage,
 });
 
+/** Figures that only a magic item's text uses, so that one text serves all of its kinds. */
+const FIGURES = ["bonus", "heals", "element", "score", "size", "colour", "kinds", "spell", "effect"];
+
 function magicText(card: Card, group: Card | null, year: Year, made: boolean): string {
-  const words: Words = (name) => (name === "name" ? card.name : (field(card, name, year) ?? (group && field(group, name, year))));
-  for (const figure of ["bonus", "heals"]) field(card, figure, year);
+  const words: Words = (name) =>
+    name === "name" ? card.name : (field(card, name, year) ?? (group && field(group, name, year)));
+  for (const figure of FIGURES) field(card, figure, year);
   const own = textOf(card, year, words);
   const text = own || (group ? textOf(group, year, words) : "");
   if (!text || text.includes("TODO")) textMissing(own || !group ? card : group);
@@ -285,7 +333,10 @@ export function checkContents(cards: readonly Card[], gear: readonly ItemRow[]):
   for (const card of cards) {
     for (const year of yearsOf(card)) {
       for (const thing of list(card, "contents", year)) {
-        const name = thing.replace(/ x\d+$/, "").toLowerCase().replace(/ \(.*$/, "");
+        const name = thing
+          .replace(/ x\d+$/, "")
+          .toLowerCase()
+          .replace(/ \(.*$/, "");
         if (!names.has(name)) fault(card, `holds "${thing}", which is no item`);
       }
     }

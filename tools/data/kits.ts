@@ -17,7 +17,13 @@ const CHOICES: Readonly<Record<string, string | string[]>> = {
   "any artisan's tools or musical instrument": ["toolArtisan", "instrumentMusical"],
 };
 
-export function kitOf(part: Card | undefined, year: Year, gold: string | null, items: ReadonlyMap<string, ItemRow[]>, background = false): EquipmentKit {
+export function kitOf(
+  part: Card | undefined,
+  year: Year,
+  gold: string | null,
+  items: ReadonlyMap<string, ItemRow[]>,
+  background = false,
+): EquipmentKit {
   const groups: KitGroup[] = [];
   const words: string[] = [];
   for (const { text } of part?.body ?? []) {
@@ -27,8 +33,16 @@ export function kitOf(part: Card | undefined, year: Year, gold: string | null, i
       return { letter, things };
     });
     groups.push({ options: Object.fromEntries(options.map((o) => [o.letter, entries(part!, o.things, year, items)])) });
-    const said = options.map((o) => (o.letter === "_" ? o.things : `(${year === 2014 ? o.letter.toLowerCase() : o.letter}) ${o.things}`).replace(/"/g, "").replace(/ \[[^\]]*\]/g, ""));
-    words.push(year === 2024 && options.length > 1 ? `Choose ${options.map((o) => o.letter).join(" or ")}: ${said.join("; or ")}` : said.join(" or "));
+    const said = options.map((o) =>
+      (o.letter === "_" ? o.things : `(${year === 2014 ? o.letter.toLowerCase() : o.letter}) ${o.things}`)
+        .replace(/"/g, "")
+        .replace(/ \[[^\]]*\]/g, ""),
+    );
+    words.push(
+      year === 2024 && options.length > 1
+        ? `Choose ${options.map((o) => o.letter).join(" or ")}: ${said.join("; or ")}`
+        : said.join(" or "),
+    );
   }
   return { groups, gold, text: background || !words.length ? null : words.join("\n") };
 }

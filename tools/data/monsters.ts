@@ -2,11 +2,39 @@
 // stand once in content/monsters/shared.md.
 import type { MonsterRow, MonsterSpellBlock, TraitRow } from "../../src/player/data/rows";
 import { actionRow, type Creature, partText } from "./actions";
-import { type Card, edition, fault, field, list, need, numberField, oneOf, origin, splitList, type Year, yearsOf } from "./cards";
+import {
+  type Card,
+  edition,
+  fault,
+  field,
+  list,
+  need,
+  numberField,
+  oneOf,
+  origin,
+  splitList,
+  type Year,
+  yearsOf,
+} from "./cards";
 import { spellBlock } from "./monsterspells";
 import { ABILITIES, type Ability, average, modifier, SIZES, spacedDice } from "./words";
 
-const TYPES = ["Aberration", "Beast", "Celestial", "Construct", "Dragon", "Elemental", "Fey", "Fiend", "Giant", "Humanoid", "Monstrosity", "Ooze", "Plant", "Undead"] as const;
+const TYPES = [
+  "Aberration",
+  "Beast",
+  "Celestial",
+  "Construct",
+  "Dragon",
+  "Elemental",
+  "Fey",
+  "Fiend",
+  "Giant",
+  "Humanoid",
+  "Monstrosity",
+  "Ooze",
+  "Plant",
+  "Undead",
+] as const;
 
 /** The ring of a creature's token, by its type. */
 const COLOURS: Readonly<Record<(typeof TYPES)[number], string>> = {
@@ -43,7 +71,12 @@ function monsterRow(card: Card, year: Year, book: Bestiary): MonsterRow {
   const size = oneOf(card, "the size", need(card, "size", year).replace(/ or .*$/, ""), SIZES);
   const scores = scoresOf(card, year);
   const skills = field(card, "skills", year);
-  const creature: Creature = { card, year, called: field(card, "called", year) ?? card.name.split(" ").at(-1)!.toLowerCase(), book };
+  const creature: Creature = {
+    card,
+    year,
+    called: field(card, "called", year) ?? card.name.split(" ").at(-1)!.toLowerCase(),
+    book,
+  };
 
   const hp = need(card, "hp", year);
   const ac = need(card, "ac", year);
@@ -118,7 +151,8 @@ function scoresOf(card: Card, year: Year): Record<Ability, number> {
     const [ability = "", score] = part.split(" ");
     scores[oneOf(card, "the ability", ability as Ability, ABILITIES)] = Number(score);
   }
-  if (given.length !== 6 || Object.values(scores).some((s) => !(s >= 1 && s <= 30))) fault(card, "needs six ability scores from 1 to 30");
+  if (given.length !== 6 || Object.values(scores).some((s) => !(s >= 1 && s <= 30)))
+    fault(card, "needs six ability scores from 1 to 30");
   return scores;
 }
 

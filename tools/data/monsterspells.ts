@@ -1,7 +1,7 @@
 // A creature's spellcasting: "caster: level 9, INT, DC 14, +6" and below it one line for each kind of use.
 import type { MonsterSpellBlock, TraitRow } from "../../src/player/data/rows";
 import type { Creature } from "./actions";
-import { fault, field, oneOf, splitList, type Card } from "./cards";
+import { type Card, fault, field, oneOf, splitList } from "./cards";
 import { ABILITIES, ABILITY_NAMES, type Ability, ordinal } from "./words";
 
 export interface Casting {
@@ -16,14 +16,19 @@ export interface Casting {
 export function spellBlock(part: Card, creature: Creature): Casting {
   const { year, called, book } = creature;
   const value = field(part, "caster", year) ?? "";
-  const [, level, ability = "", dc, attack] = /^(?:level (\d+), )?([A-Z]{3})(?:, DC (\d+))?(?:, ([+-]\d+))?$/.exec(value) ?? [];
+  const [, level, ability = "", dc, attack] =
+    /^(?:level (\d+), )?([A-Z]{3})(?:, DC (\d+))?(?:, ([+-]\d+))?$/.exec(value) ?? [];
   if (!ability) fault(part, `caster "${value}" does not read like "level 9, INT, DC 14, +6"`);
   const name = ABILITY_NAMES[oneOf(part, "the ability", ability as Ability, ABILITIES)];
   const classList = field(part, "list", year);
   const without = field(part, "without", year); // "material components"
 
-  const figures = [dc && `spell save DC ${dc}`, attack && `${attack} to hit with spell attacks`].filter(Boolean).join(", ");
-  const rank = level ? `The ${called} is a${/^(8|11|18)$/.test(level) ? "n" : ""} ${ordinal(Number(level))}-level spellcaster. Its` : `The ${called}'s`;
+  const figures = [dc && `spell save DC ${dc}`, attack && `${attack} to hit with spell attacks`]
+    .filter(Boolean)
+    .join(", ");
+  const rank = level
+    ? `The ${called} is a${/^(8|11|18)$/.test(level) ? "n" : ""} ${ordinal(Number(level))}-level spellcaster. Its`
+    : `The ${called}'s`;
   const header = `${rank} spellcasting ability is ${name}${figures ? ` (${figures})` : ""}. It ${level ? `has these ${classList ? `${classList} ` : ""}spells prepared` : `can cast these spells${without ? ` without ${without}` : ""}`}:`;
 
   const lines: { label: string; spells: string[] }[] = [];

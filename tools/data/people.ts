@@ -1,6 +1,34 @@
 // content/species, content/backgrounds.md, content/feats.md and content/options: who a character is and what it may pick.
-import type { AbilityKey, BackgroundRow, FeatRow, GrantBlock, GrantEntry, OptionalFeatureRow, OptionPrerequisite, RaceRow, SpeciesGrants, SubraceRow } from "../../src/player/data/rows";
-import { type Card, edition, fault, field, hasField, list, need, numberField, oneOf, origin, splitList, textMissing, textOf, type Words, type Year, yearsOf } from "./cards";
+import type {
+  AbilityKey,
+  BackgroundRow,
+  FeatRow,
+  GrantBlock,
+  GrantEntry,
+  OptionalFeatureRow,
+  OptionPrerequisite,
+  RaceRow,
+  SpeciesGrants,
+  SubraceRow,
+} from "../../src/player/data/rows";
+import {
+  type Card,
+  edition,
+  fault,
+  field,
+  hasField,
+  list,
+  need,
+  numberField,
+  oneOf,
+  origin,
+  splitList,
+  textMissing,
+  textOf,
+  type Words,
+  type Year,
+  yearsOf,
+} from "./cards";
 import { type Library, OPTION_TYPES } from "./classes";
 import { kitOf } from "./kits";
 import { ABILITIES } from "./words";
@@ -30,7 +58,14 @@ export function speciesRows(cards: readonly Card[], spells: ReadonlyMap<string, 
         ua: false,
         size: need(card, "size", year),
         ...grantsOf(card, year, spells, null),
-        subraces: own.map((kind): SubraceRow => ({ name: kind.name, ...origin(year), ua: false, ...grantsOf(kind, year, spells, card) })),
+        subraces: own.map(
+          (kind): SubraceRow => ({
+            name: kind.name,
+            ...origin(year),
+            ua: false,
+            ...grantsOf(kind, year, spells, card),
+          }),
+        ),
       };
     });
 }
@@ -58,13 +93,17 @@ function grantBlocks(card: Card, year: Year, spells: ReadonlyMap<string, string>
     const [, name = null, abilities = "", given = ""] = /^(?:([\w ]+) = )?([A-Z, ]+|same|-): (.+)$/.exec(block) ?? [];
     if (!given) fault(card, `spells "${block}" does not read like "CHA: Thaumaturgy; Darkness from 5 once a day"`);
     const keys = splitList(abilities).map((a) => a.toLowerCase() as AbilityKey);
-    const ability = abilities === "same" ? ("inherit" as const) : abilities === "-" ? null : keys.length === 1 ? keys[0]! : keys;
+    const ability =
+      abilities === "same" ? ("inherit" as const) : abilities === "-" ? null : keys.length === 1 ? keys[0]! : keys;
     return { name, ability, spells: given.split(/; /).map((one) => grantEntry(card, one, year, spells)) };
   });
 }
 
 function grantEntry(card: Card, text: string, year: Year, spells: ReadonlyMap<string, string>): GrantEntry {
-  const entry = /^(.+?)(?: from (\d+))?(?: (once a day|as often as your proficiency bonus|at will))?(?: at level (\d))?$/.exec(text);
+  const entry =
+    /^(.+?)(?: from (\d+))?(?: (once a day|as often as your proficiency bonus|at will))?(?: at level (\d))?$/.exec(
+      text,
+    );
   const [, what = "", from, often, castAt] = entry ?? [];
   const pick = /^(\d+) of \[(.+)\]$/.exec(what); // "2 of [level=0|class=Cleric]"
   const cantrip = /^cantrip (.+)$/.exec(what);
@@ -106,7 +145,13 @@ export function backgroundRows(cards: readonly Card[], library: Library, feats: 
       feats: orNull(given),
       ability: scores.length ? `+2/+1 from ${three}; +1/+1/+1 from ${three}` : null,
       text: written(card, year),
-      equipment: kitOf(card.parts.find((p) => p.name === "Equipment"), year, null, library.items, true),
+      equipment: kitOf(
+        card.parts.find((p) => p.name === "Equipment"),
+        year,
+        null,
+        library.items,
+        true,
+      ),
     };
   });
 }
@@ -171,7 +216,8 @@ function prerequisite(card: Card, needs: string, year: Year, spells: ReadonlyMap
       found.cls = level[1]!;
       found.level = Number(level[2]);
     } else if (pact && year === 2014) found.pact = pact[1] as "Blade" | "Chain" | "Tome";
-    else if (spell && spells.has(spell[1]!.toLowerCase())) found.spell = [...(found.spell ?? []), spell[1]!.toLowerCase()];
+    else if (spell && spells.has(spell[1]!.toLowerCase()))
+      found.spell = [...(found.spell ?? []), spell[1]!.toLowerCase()];
     else if (!spell) found.feature = [...(found.feature ?? []), part];
     else if (!/^an? /.test(part)) fault(card, `there is no spell "${spell[1]}"`);
   }

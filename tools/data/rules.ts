@@ -33,10 +33,18 @@ export function tableRows(cards: readonly Card[]): RollTableRow[] {
       .map((line) => line.split(" | "));
     const [columns = [], ...rows] = lines;
     const dice = need(card, "dice", year);
-    if (rows.some((row) => row.length !== columns.length)) fault(card, "has rows with more or fewer cells than its header");
-    if (rows.some((row) => row.slice(1).some((cell) => !cell || cell === "TODO"))) textMissing(card, "rows without a text yet");
+    if (rows.some((row) => row.length !== columns.length))
+      fault(card, "has rows with more or fewer cells than its header");
+    if (rows.some((row) => row.slice(1).some((cell) => !cell || cell === "TODO")))
+      textMissing(card, "rows without a text yet");
     checkRolls(card, dice, rows);
-    return { name: card.name, ...origin(year), dice, columns, rows: rows.map((row) => row.map((cell) => cell.replace("TODO", "").trim())) };
+    return {
+      name: card.name,
+      ...origin(year),
+      dice,
+      columns,
+      rows: rows.map((row) => row.map((cell) => cell.replace("TODO", "").trim())),
+    };
   });
 }
 

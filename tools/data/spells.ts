@@ -1,10 +1,36 @@
 // content/spells/LEVEL.md: one heading a spell, for both printings.
 import type { FxShape, FxStyle } from "../../src/core/board/types";
 import type { SpellArea, SpellCast, SpellRow } from "../../src/player/data/rows";
-import { type Card, edition, fault, field, flag, hasField, list, need, oneOf, origin, splitList, textMissing, textOf, type Words, type Year, yearsOf } from "./cards";
+import {
+  type Card,
+  edition,
+  fault,
+  field,
+  flag,
+  hasField,
+  list,
+  need,
+  oneOf,
+  origin,
+  splitList,
+  textMissing,
+  textOf,
+  type Words,
+  type Year,
+  yearsOf,
+} from "./cards";
 import { ABILITIES, ABILITY_NAMES, type Ability, CLASSES, capital, compareNames, DAMAGE_TYPES, ordinal } from "./words";
 
-const SCHOOLS = ["Abjuration", "Conjuration", "Divination", "Enchantment", "Evocation", "Illusion", "Necromancy", "Transmutation"] as const;
+const SCHOOLS = [
+  "Abjuration",
+  "Conjuration",
+  "Divination",
+  "Enchantment",
+  "Evocation",
+  "Illusion",
+  "Necromancy",
+  "Transmutation",
+] as const;
 
 const AREA_WORDS: Readonly<Record<string, FxShape>> = {
   sphere: "circle",
@@ -18,7 +44,18 @@ const AREA_WORDS: Readonly<Record<string, FxShape>> = {
   line: "line",
   wall: "line",
 };
-const STYLES: readonly FxStyle[] = ["fire", "ice", "lightning", "poison", "silence", "fey", "radiant", "shadow", "fog", "darkness"];
+const STYLES: readonly FxStyle[] = [
+  "fire",
+  "ice",
+  "lightning",
+  "poison",
+  "silence",
+  "fey",
+  "radiant",
+  "shadow",
+  "fog",
+  "darkness",
+];
 const DAMAGE_STYLE: Readonly<Record<string, FxStyle>> = {
   fire: "fire",
   cold: "ice",
@@ -47,7 +84,8 @@ function spellRow(card: Card, level: number, year: Year): SpellRow {
   for (const name of classes) oneOf(card, "the class", name, CLASSES);
   const materials = field(card, "materials", year);
   const parts = need(card, "components", year);
-  if (parts.includes("M") !== Boolean(materials)) fault(card, `components "${parts}" and materials do not fit together`);
+  if (parts.includes("M") !== Boolean(materials))
+    fault(card, `components "${parts}" and materials do not fit together`);
   const when = field(card, "trigger", year);
   const row: SpellRow = {
     name: card.name,
@@ -127,9 +165,14 @@ function castOf(card: Card, year: Year, damage: Damage[] | null): SpellCast | nu
 
 function description(card: Card, level: number, year: Year, damage: Damage[] | null): string {
   const words: Words = (name) => {
-    if (name === "per slot") return year === 2014 ? `for each slot level above ${ordinal(level)}` : `for each spell slot level above ${level}`;
+    if (name === "per slot")
+      return year === 2014 ? `for each slot level above ${ordinal(level)}` : `for each spell slot level above ${level}`;
     if (name === "per 2 slots")
-      return year === 2014 ? `for every two slot levels above ${ordinal(level)}` : `for every two spell slot levels above ${level}`;
+      return year === 2014
+        ? `for every two slot levels above ${ordinal(level)}`
+        : `for every two spell slot levels above ${level}`;
+    if (name === "damage" && damage)
+      return damage.map((d) => `${d.dice.replace(/[+-]/, " $& ")} ${d.type ? `${d.type} ` : ""}damage`).join(" and ");
     return null;
   };
   const text = textOf(card, year, words);
@@ -181,8 +224,10 @@ function checkFigures(card: Card, row: SpellRow): void {
   const year = row.edition === "one" ? 2024 : 2014;
   for (const group of row.cast?.dmg ?? []) {
     const dice = group.dice?.replace(/[+-]/g, " ?$& ?").replace("+", "\\+") ?? "";
-    if (!new RegExp(`\\b${dice}\\b`).test(text)) fault(card, `the ${year} text does not name its damage, ${group.dice}`);
-    if (group.type && !text.toLowerCase().includes(group.type)) fault(card, `the ${year} text does not name ${group.type} damage`);
+    if (!new RegExp(`\\b${dice}\\b`).test(text))
+      fault(card, `the ${year} text does not name its damage, ${group.dice}`);
+    if (group.type && !text.toLowerCase().includes(group.type))
+      fault(card, `the ${year} text does not name ${group.type} damage`);
   }
   const save = row.cast?.save as Ability | null | undefined;
   if (save && !new RegExp(`${ABILITY_NAMES[save]} (saving throw|save)`, "i").test(text))
@@ -192,5 +237,3 @@ function checkFigures(card: Card, row: SpellRow): void {
 
 export const spellSort = (a: SpellRow, b: SpellRow): number =>
   (a.level ?? 0) - (b.level ?? 0) || compareNames(a.name, b.name) || (a.edition === "one" ? -1 : 1);
-
-
