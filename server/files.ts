@@ -1,0 +1,145 @@
+// Serves the built pages, the rules data and the table's pictures. Every file has an entity tag, so that an unchanged one
+// costs a short answer, and texts are compressed once and kept.
+import { createHash } from "node:crypto";
+import { createReadStream } from "node:fs";
+import { readFile, stat } from "node:fs/promises";
+import { extname, join, resolve, sep } from "node:path";
+import { Readable } from "node:stream";
+import { promisify } from "node:util";
+import { brotliCompress, constants, gzip } from "node:zlib";
+
+/** Extension to content type, and whether compressing such a file is worth it. */
+const TYPES = new Map<string, readonly [type: string, packs: boolean]>([
+  [".html", ["text/html; charset=utf-8", true]],
+  [".js", ["text/javascript; charset=utf-8", true]],
+  [".css", ["text/css; charset=utf-8", true]],
+  [".json", ["application/json; charset=utf-8", true]],
+  [".webmanifest", ["application/manifest+json; charset=utf-8", true]],
+  [".map", ["application/json; charset=utf-8", true]],
+  [".md", ["text/markdown; charset=utf-8", true]],
+  [".txt", ["text/plain; charset=utf-8", true]],
+  [".svg", ["image/svg+xml", true]],
+  [".wasm", ["application/wasm", true]],
+  [".png", ["image/png", false]],
+  [".jpg", ["image/jpeg", false]],
+  [".jpeg", ["image/jpeg", false]],
+  [".webp", ["image/webp", false]],
+  [".gif", ["image/gif", false]],
+  [".ico", ["image/x-icon", false]],
+  [".woff2", ["font/woff2", false]],
+  [".webm", ["video/webm", false]],
+  [".mp4", ["video/mp4", false]],
+]);
+
+const packGzip = promisify(gzip);
+const packBrotli = promisify(brotliCompress);
+
+type Packer = readonly [encoding: string, pack: (from: Buffer) => Promise<Buffer>];
+
+/** The encodings that are offered, the better one first. Browsers ask for brotli only over https and on this computer. */
+const PACKERS: readonly Packer[] = [
+  ["br", (from) => packBrotli(from, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } })],
+  ["gzip", (from) => packGzip(from, { level: 9 })],
+];
+
+/** What is remembered of a file for as long as it does not change. */
+interface Known {
+  stamp: string; // its size and time of change
+  tag: Promise<string>; // entity tag, without quotes
+  packed: Map<string, Promise<Buffer>>; // by encoding
+}
+
+/** A folder, and the path from the site's root under which it is served: "" or one like "data". */
+export interface Served {
+  at: string;
+  folder: string;
+}
+
+/** Answers a GET of a path; null when no folder has such a file. */
+export type FileServer = (path: string, headers: Headers) => Promise<Response | null>;
+
+/** A path from outside as parts that stay inside a folder; null for one that would not, or that is hidden. */
+export function safeParts(path: string): string[] | null {
+  let plain: string;
+  try {
+    plain = decodeURIComponent(path);
+  } catch {
+    return null;
+  }
+  const parts = plain.split("/").filter(Boolean);
+  const isSafe = parts.every((part) => !part.startsWith(".") && !/[\\:\p{Cc}]/u.test(part));
+  return isSafe ? parts : null;
+}
+
+async function findFile(folder: string, parts: readonly string[]) {
+  const root = resolve(folder);
+  const path = join(root, ...parts);
+  if (!path.startsWith(root + sep)) return null;
+  try {
+    const found = await stat(path);
+    return found.isFile() ? { path, size: found.size, stamp: `${found.size}-${found.mtimeMs}` } : null;
+  } catch {
+    return null; // not there, or not for us: either way there is nothing to serve
+  }
+}
+
+/** Serves what lies in these folders; the first that has a file gives it. */
+export function serveFiles(served: readonly Served[]): FileServer {
+  const known = new Map<string, Known>();
+
+  const remember = (path: string, stamp: string, packs: boolean): Known => {
+    const before = known.get(path);
+    if (before?.stamp === stamp) return before;
+    // A text's tag comes from its content, so that building again leaves it the same. A video is too large for that.
+    const tag = packs
+      ? readFile(path).then((text) => createHash("sha1").update(text).digest("base64url"))
+      : Promise.resolve(stamp);
+    const now: Known = { stamp, tag, packed: new Map() };
+    known.set(path, now);
+    tag.catch(() => known.delete(path));
+    return now;
+  };
+
+  const packedBody = (path: string, { packed }: Known, [encoding, pack]: Packer): Promise<Buffer> => {
+    const body = packed.get(encoding) ?? readFile(path).then(pack);
+    packed.set(encoding, body);
+    body.catch(() => packed.delete(encoding));
+    return body;
+  };
+
+  const serve = async (file: { path: string; size: number; stamp: string }, asked: Headers): Promise<Response> => {
+    const [type, packs] = TYPES.get(extname(file.path).toLowerCase()) ?? ["application/octet-stream", false];
+    const about = remember(file.path, file.stamp, packs);
+    const tag = `"${await about.tag}"`;
+    const headers = new Headers({
+      "Cache-Control": "no-cache",
+      "Content-Type": type,
+      ETag: packs ? `W/${tag}` : tag,
+      "X-Content-Type-Options": "nosniff",
+    });
+    if (packs) headers.set("Vary", "Accept-Encoding");
+    if (asked.get("If-None-Match")?.includes(tag)) return new Response(null, { status: 304, headers });
+    const accepted = (asked.get("Accept-Encoding") ?? "").split(",").map((one) => one.trim().split(";")[0]);
+    const packer = packs ? PACKERS.find(([encoding]) => accepted.includes(encoding)) : undefined;
+    if (packer) {
+      const body = await packedBody(file.path, about, packer);
+      headers.set("Content-Encoding", packer[0]);
+      headers.set("Content-Length", String(body.length));
+      return new Response(new Uint8Array(body), { headers });
+    }
+    headers.set("Content-Length", String(file.size));
+    return new Response(Readable.toWeb(createReadStream(file.path)) as ReadableStream, { headers });
+  };
+
+  return async (path, asked) => {
+    const parts = safeParts(path);
+    if (!parts) return null;
+    if (path.endsWith("/")) parts.push("index.html");
+    for (const { at, folder } of served) {
+      const inside = at ? (parts[0] === at ? parts.slice(1) : []) : parts;
+      const file = inside.length > 0 && (await findFile(folder, inside));
+      if (file) return serve(file, asked);
+    }
+    return null;
+  };
+}

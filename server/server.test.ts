@@ -1,0 +1,113 @@
+import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { get } from "node:http";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Hook } from "./hook";
+import { startServer, type TableServer } from "./server";
+
+let folder: string;
+let table: TableServer;
+let hook: Hook = () => undefined;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), "table-"));
+  await mkdir(join(folder, "pages", "js"), { recursive: true });
+  await writeFile(join(folder, "secret.txt"), "outside");
+  await writeFile(join(folder, "pages", ".hidden"), "outside");
+  await writeFile(join(folder, "pages", "index.html"), "<title>Player</title>");
+  await writeFile(join(folder, "pages", "js", "app.js"), "let a = 1;\n".repeat(500));
+  table = await startServer({
+    port: 0,
+    dataDir: join(folder, "table"),
+    pages: join(folder, "pages"),
+    hook: (seen) => hook(seen),
+  });
+});
+
+afterAll(async () => {
+  await table.close();
+  await rm(folder, { recursive: true });
+});
+
+/** A GET of exactly this path: fetch would tidy it first. */
+const rawGet = (path: string) =>
+  new Promise<string>((resolve, reject) => {
+    const { port } = table;
+    get({ port, path, host: "127.0.0.1" }, (answer) => {
+      let text = "";
+      answer.on("data", (part) => {
+        text += part;
+      });
+      answer.on("end", () => resolve(text));
+    }).on("error", reject);
+  });
+
+test("serves a page compressed, and an unchanged one as a short answer", async () => {
+  const first = await fetch(`${table.url}/js/app.js`, { headers: { "Accept-Encoding": "gzip" } });
+  expect(first.headers.get("Content-Type")).toContain("javascript");
+  expect(Number(first.headers.get("Content-Length"))).toBeLessThan(200);
+  expect(await first.text()).toHaveLength(5500);
+  const tag = first.headers.get("ETag") ?? "";
+  const again = await fetch(`${table.url}/js/app.js`, { headers: { "If-None-Match": tag } });
+  expect([again.status, await again.text()]).toEqual([304, ""]);
+  await writeFile(join(folder, "pages", "js", "app.js"), "let b = 2;\n");
+  const changed = await fetch(`${table.url}/js/app.js`, { headers: { "If-None-Match": tag } });
+  expect(await changed.text()).toBe("let b = 2;\n");
+});
+
+test.each([
+  "/../secret.txt",
+  "/js/../../secret.txt",
+  "/%2e%2e/secret.txt",
+  "/..%2fsecret.txt",
+  "/..%5csecret.txt",
+  "//secret.txt",
+  "/.hidden",
+  "/data/../secret.txt",
+  "/%",
+])("%s reaches nothing outside the pages", async (path) => {
+  expect(await rawGet(path)).not.toContain("outside");
+});
+
+test("an address with a key lets the browser in, and takes the key off the address", async () => {
+  const arrival = await fetch(`${table.url}/?key=${table.playerKey}&perf=1`, { redirect: "manual" });
+  expect(arrival.headers.get("Location")).toBe("/?perf=1#jw-joined");
+  const pass = (arrival.headers.get("Set-Cookie") ?? "").split(";")[0] ?? "";
+  const who = async (cookie: string) =>
+    (await fetch(`${table.url}/api/whoami`, { headers: { Cookie: cookie } })).json();
+  expect(await who(pass)).toEqual({ role: "player" });
+  expect(await who(`${pass}x`)).toEqual({});
+  expect(await who("")).toEqual({});
+});
+
+test("ten different wrong keys pause joining, also with the right one, but not for who is in", async () => {
+  const own = await startServer({ port: 0, dataDir: join(folder, "locked"), pages: folder });
+  const pass = (await fetch(`${own.url}/?key=${own.dmKey}`, { redirect: "manual" })).headers.get("Set-Cookie") ?? "";
+  const ask = (key: string) => fetch(`${own.url}/api/whoami?key=${key}`);
+  for (let n = 0; n < 20; n++) expect((await ask("same")).status).toBe(403);
+  for (let n = 0; n < 9; n++) await ask(`wrong${n}`);
+  expect(await (await ask(own.playerKey)).json()).toEqual({ locked: true });
+  const inside = await fetch(`${own.url}/api/whoami`, { headers: { Cookie: pass.split(";")[0] ?? "" } });
+  expect(await inside.json()).toEqual({ role: "dm" });
+  await own.close();
+  const kept = JSON.parse(await readFile(join(folder, "locked", "keys.json"), "utf8"));
+  expect(kept.dm).toBe(own.dmKey);
+});
+
+test("a hook can refuse a request, and lose it or its answer", async () => {
+  const seen: string[] = [];
+  const ask = () => fetch(`${table.url}/api/whoami`);
+  hook = ({ path }) => {
+    seen.push(path);
+    return { refuse: { status: 503 } };
+  };
+  expect((await ask()).status).toBe(503);
+  hook = () => ({ lose: "request" });
+  await expect(ask()).rejects.toThrow();
+  hook = () => ({ lose: "answer" });
+  await expect(ask()).rejects.toThrow();
+  hook = () => undefined;
+  expect((await ask()).status).toBe(200);
+  expect(seen).toEqual(["/api/whoami"]);
+});

@@ -1,0 +1,153 @@
+// The table server: serves the pages to this computer and to the players' phones, and knows who is the DM and who plays.
+import type { Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { join } from "node:path";
+import { createAdaptorServer, type HttpBindings } from "@hono/node-server";
+import { type Context, Hono } from "hono";
+import { getCookie, setCookie } from "hono/cookie";
+import type { WhoAmI } from "../src/core/bus/types";
+import { tableApi } from "./api";
+import { openBoard } from "./board";
+import { type Characters, openCharacters } from "./characters";
+import { serveFiles } from "./files";
+import { type Hook, throughHook } from "./hook";
+import { openKeys } from "./keys";
+import { openPacks } from "./packs";
+import { openPeople } from "./people";
+import { openPost, type Post } from "./post";
+import { openRelay, type Relay } from "./relay";
+import { openSession } from "./session";
+import { openUploads } from "./uploads";
+
+const PROJECT = join(import.meta.dirname, "..");
+
+/** The cookie that holds a device's pass, and how long a browser keeps it. */
+const PASS = "kestrelon_pass";
+const PASS_SECONDS = 365 * 24 * 60 * 60;
+
+/** Put on the address of a player who was let in: the page then opens joined to the table. */
+const ARRIVAL_MARK = "#jw-joined";
+
+/** How long a closing server waits for the requests that it has begun to answer. */
+const LAST_ANSWERS_MS = 2000;
+
+export interface ServerOptions {
+  port: number; // 0 takes a free one
+  dataDir: string; // the table's own folder: keys, characters, uploads
+  pages?: string; // folder of the built pages
+  rules?: string; // folder of the rules data, served under "/data/"
+  host?: string; // the address to listen at; "" for all, so that phones reach it
+  hook?: Hook; // for tests
+}
+
+export interface TableServer {
+  port: number;
+  url: string; // for this computer, without a slash at the end
+  playerKey: string;
+  dmKey: string;
+  characters: Characters;
+  /** Sends a message of the table's own to its windows. */
+  tell: Post["tell"];
+  /** Ends every connection and answers once all is written. */
+  close: () => Promise<void>;
+}
+
+type Ask = Context<{ Bindings: HttpBindings }>;
+
+const addressOf = (c: Ask) => c.env.incoming.socket.remoteAddress ?? "";
+
+function listen(server: Server, port: number, host: string): Promise<number> {
+  return new Promise((resolve, reject) => {
+    server.once("error", reject);
+    server.listen({ port, ...(host && { host }) }, () => {
+      server.off("error", reject);
+      resolve((server.address() as AddressInfo).port);
+    });
+  });
+}
+
+/** Starts a table. Rejects when the port is taken or its folder cannot be used. */
+export async function startServer(options: ServerOptions): Promise<TableServer> {
+  const { dataDir, pages = join(PROJECT, "dist"), rules = join(PROJECT, "data"), host = "127.0.0.1", hook } = options;
+  const keys = await openKeys(dataDir);
+  const characters = await openCharacters(dataDir);
+  const uploads = await openUploads(dataDir);
+  const board = await openBoard(dataDir);
+  const post: Post = openPost(board, characters, () => relay);
+  const relay: Relay = openRelay(post.wholeBoard);
+  const files = serveFiles([
+    { at: "", folder: pages },
+    { at: "data", folder: rules },
+  ]);
+  const assets = serveFiles([{ at: "assets", folder: uploads.folder }]);
+  const app = new Hono<{ Bindings: HttpBindings }>();
+  if (hook) app.use("/api/*", throughHook(hook));
+
+  app.get("/api/whoami", (c) => {
+    c.header("Cache-Control", "no-store");
+    const key = c.req.query("key");
+    if (key === undefined) {
+      const role = keys.guest(getCookie(c, PASS))?.role;
+      return c.json<WhoAmI>(role ? { role } : {});
+    }
+    const found = keys.open(key, addressOf(c));
+    if (found === "locked") return c.json<WhoAmI>({ locked: true });
+    if (found === "wrong") return c.json({ error: "this table does not know that key" }, 403);
+    return c.json<WhoAmI>({ role: found });
+  });
+
+  const table = {
+    relay,
+    post,
+    characters,
+    uploads,
+    session: await openSession(dataDir),
+    packs: openPacks(dataDir),
+    people: await openPeople(dataDir),
+  };
+  const guestOf = (c: Context) => keys.guest(getCookie(c, PASS));
+  app.route("/", tableApi(table, guestOf));
+  app.all("/api/*", (c) => c.json({ error: "this table has no such service" }, 404));
+
+  app.get("*", async (c) => {
+    const url = new URL(c.req.url);
+    const key = url.searchParams.get("key");
+    if (key !== null) {
+      const found = keys.open(key, addressOf(c));
+      if (found === "wrong") return c.text("This table does not know that key. Ask your DM for the current link.", 403);
+      if (found === "locked") return c.text("Too many wrong keys. Wait a few minutes, then open your DM's link.", 403);
+      setCookie(c, PASS, keys.admit(found, getCookie(c, PASS)), {
+        httpOnly: true,
+        maxAge: PASS_SECONDS,
+        path: "/",
+        sameSite: "Lax",
+      });
+      // The key leaves the address, so that it is in no bookmark, picture of the screen or history.
+      url.searchParams.delete("key");
+      return c.redirect(`${url.pathname.replace(/^\/+/, "/")}${url.search}${ARRIVAL_MARK}`);
+    }
+    const { headers } = c.req.raw;
+    const found = (await files(url.pathname, headers)) ?? (guestOf(c) && (await assets(url.pathname, headers)));
+    return found || c.text("There is no such page at this table.", 404);
+  });
+
+  const server = createAdaptorServer({ fetch: app.fetch }) as Server;
+  const port = await listen(server, options.port, host);
+  return {
+    port,
+    url: `http://${host === "127.0.0.1" ? host : "localhost"}:${port}`,
+    playerKey: keys.player,
+    dmKey: keys.dm,
+    characters,
+    tell: post.tell,
+    close: async () => {
+      relay.close();
+      await new Promise((done) => {
+        server.close(done);
+        server.closeIdleConnections();
+        setTimeout(() => server.closeAllConnections(), LAST_ANSWERS_MS).unref();
+      });
+      await board.settled();
+    },
+  };
+}

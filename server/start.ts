@@ -1,0 +1,68 @@
+// What `npm start` runs once everything is built: starts the table and says where it is.
+import { networkInterfaces } from "node:os";
+import { join } from "node:path";
+import { startServer } from "./server";
+
+const DEFAULT_PORT = 8137;
+const PROJECT = join(import.meta.dirname, "..");
+
+/** The apps that can be opened, and what each is for. */
+const APPS = [
+  ["Player", "player.html"],
+  ["Codex", "codex.html"],
+] as const;
+
+/** The port from `--port 9000`, `--port=9000` or KESTRELON_PORT; null when it is none. */
+export function portFrom(args: readonly string[], environment: string | undefined): number | null {
+  const at = args.findIndex((arg) => arg === "--port" || arg.startsWith("--port="));
+  const given =
+    at < 0 ? environment : args[at]?.includes("=") ? args[at]?.slice("--port=".length) : (args[at + 1] ?? "");
+  if (given === undefined || (given === "" && at < 0)) return DEFAULT_PORT;
+  const port = /^\d{1,5}$/.test(given) ? Number(given) : 0;
+  return port >= 1 && port <= 65535 ? port : null;
+}
+
+/** This computer's addresses on its networks, home networks first. */
+function networkAddresses(): string[] {
+  const isHome = (address: string) => address.startsWith("192.168.") || address.startsWith("10.");
+  return Object.values(networkInterfaces())
+    .flatMap((list) => list ?? [])
+    .filter((one) => one.family === "IPv4" && !one.internal)
+    .map((one) => one.address)
+    .sort((a, b) => Number(isHome(b)) - Number(isHome(a)));
+}
+
+function stop(sentence: string): never {
+  console.error(`\n${sentence}\n`);
+  process.exit(1);
+}
+
+const port = portFrom(process.argv.slice(2), process.env.KESTRELON_PORT);
+if (port === null) stop("The port has to be a number from 1 to 65535, as in: npm start -- --port 9000");
+
+const server = await startServer({ port, dataDir: join(PROJECT, ".table"), host: "" }).catch((failure) => {
+  if (failure.code === "EADDRINUSE")
+    stop(`Port ${port} is taken: is Kestrelon running already? For another one: npm start -- --port ${port + 1}`);
+  if (failure.code === "EACCES" && failure.syscall === "listen")
+    stop(`This computer does not let you use port ${port}. For another one: npm start -- --port ${DEFAULT_PORT}`);
+  return stop(`The table could not start: ${failure.message}`);
+});
+
+const phones = networkAddresses().map((address) => `http://${address}:${port}/?key=${server.playerKey}`);
+console.log(`
+  Kestrelon is running.
+
+  On this computer
+${APPS.map(([name, page]) => `    ${name.padEnd(8)}${server.url}/${page}`).join("\n")}
+
+  On the players' phones, in the same network
+${phones.map((address) => `    ${address}`).join("\n") || "    This computer is in no network."}
+
+  Ctrl+C stops it.
+`);
+
+for (const signal of ["SIGINT", "SIGTERM"] as const)
+  process.once(signal, async () => {
+    await server.close();
+    process.exit(0);
+  });

@@ -1,0 +1,187 @@
+// What a higher slot adds to a spell. The rules data tells it only in a sentence, in either printing's wording.
+
+/** What the readers below look at in a spell row. */
+export interface UpcastSpell {
+  level?: number | null; // 0 or absent for a cantrip, which nothing raises
+  description?: string | null; // rules text, one paragraph a line
+  cast?: { dmg?: readonly { dice?: string | null; type?: string | null }[] | null } | null; // damage at its own level
+}
+
+/** Damage of one type. */
+export interface DamageDice {
+  dice: string; // such as "8d6" or "1d4+1"
+  type: string | null; // lower-case damage type
+}
+
+/** A spell's damage, raised for the slot. */
+export interface UpcastDamage {
+  dmg: DamageDice[]; // every group of the spell, raised or not
+  level: number; // the slot's level
+  added: string[]; // dice added a step, such as "1d6"
+}
+
+/** More targets or missiles. */
+export interface UpcastTargets {
+  n: number; // how many more
+  what: "target" | "dart" | "ray" | "beam"; // what there is more of
+}
+
+const PER_LEVEL = "for each (?:spell )?slot level above (?:the )?(\\d)";
+const STEPS = /for (each|every two) (?:spell )?slot levels? above (?:the )?(\d)/i;
+const CAP = /to a maximum of\s+(\d+)d(\d+)/i;
+const RAISES_ALL = /\b(?:both|all)\b|each of its effects/i;
+const DAMAGE_TYPES =
+  /\b(?:acid|bludgeoning|cold|fire|force|lightning|necrotic|piercing|poison|psychic|radiant|slashing|thunder)\b/gi;
+const INCREASE = new RegExp(
+  [
+    "increases?\\s+by\\s+(\\d+)d(\\d+)",
+    "increase\\s+(?:the\\s+)?[a-z\\s]{0,40}?damage\\s+by\\s+(\\d+)d(\\d+)",
+    "additional\\s+(\\d+)d(\\d+)",
+    "(\\d+)d(\\d+)\\s+extra",
+  ].join("|"),
+  "gi",
+);
+const TARGETS = new RegExp(
+  `(?:target|affect)\\s+(one|two|three|\\d+)\\s+additional\\s+(?:\\S+\\s+)?(?:creature|humanoid|target)s?\\s+${PER_LEVEL}`,
+  "i",
+);
+const MISSILES = new RegExp(`creates?\\s+one\\s+(?:more|additional)\\s+(dart|ray|beam)s?\\s+${PER_LEVEL}`, "i");
+const HEALING = new RegExp(`healing increases by (\\d+)d(\\d+) ${PER_LEVEL}`, "i");
+const PARAGRAPH = /(?:At Higher Levels\.|Using a Higher-Level Spell Slot\.)\s*([^\r\n]*)/i;
+const OPENING = /^When you cast this spell using a spell slot of \d(?:st|nd|rd|th) level or higher,\s*/i;
+const SUMMARY_MAX = 60;
+
+const wholeLevel = (level: unknown) => (Number.isFinite(level) ? Math.trunc(level as number) : 0);
+
+/** The spell's text and the slot's level; null when such a slot raises nothing. */
+function raisedBy(spell: UpcastSpell | null | undefined, castLevel: number): { text: string; cast: number } | null {
+  const own = wholeLevel(spell?.level);
+  const cast = wholeLevel(castLevel);
+  if (own < 1 || cast <= own || cast > 9) return null;
+  return { text: typeof spell?.description === "string" ? spell.description : "", cast };
+}
+
+interface LeadingDice {
+  n: number; // dice of the first term
+  sides: number; // their faces
+  rest: string; // what follows, carried along unchanged
+}
+
+function leadingDice(dice: unknown): LeadingDice | null {
+  const found = typeof dice === "string" ? /^(\d*)d(\d+)(.*)$/i.exec(dice.replace(/\s+/g, "")) : null;
+  return found && { n: Number(found[1]) || 1, sides: Number(found[2]), rest: found[3] ?? "" };
+}
+
+/** The damage of a spell cast with a higher slot; null when the slot raises none that the text tells. */
+export function upcastDamage(spell: UpcastSpell | null | undefined, castLevel: number): UpcastDamage | null {
+  const raised = raisedBy(spell, castLevel);
+  const listed = spell?.cast?.dmg;
+  if (!raised || !Array.isArray(listed)) return null;
+  const groups = listed
+    .filter((group) => typeof group === "object" && group !== null)
+    .map((group) => ({
+      printed: String(group.dice ?? ""),
+      type: group.type || null,
+      lead: leadingDice(group.dice),
+      to: 0,
+    }));
+
+  const added: string[] = [];
+  for (const sentence of raised.text.split(/[\r\n]+/).flatMap((paragraph) => paragraph.match(/[^.]+\.?/g) ?? [])) {
+    const counted = STEPS.exec(sentence);
+    if (!counted || !/damage/i.test(sentence)) continue;
+    const above = raised.cast - Number(counted[2]);
+    const steps = counted[1]?.toLowerCase() === "each" ? above : Math.floor(above / 2);
+    if (steps < 1) continue;
+    const cap = CAP.exec(sentence);
+
+    let from = 0;
+    for (const phrase of sentence.matchAll(INCREASE)) {
+      const [count = "", sides = ""] = phrase.slice(1).filter(Boolean);
+      const upTo = phrase.index + phrase[0].length;
+      const types = (sentence.slice(from, upTo).match(DAMAGE_TYPES) ?? []).map((type) => type.toLowerCase());
+      from = upTo;
+      const ofDie = groups.filter((group) => group.lead?.sides === Number(sides) && !group.to);
+      const named = ofDie.filter((group) => types.includes(String(group.type).toLowerCase()));
+      const candidates = named.length ? named : ofDie;
+      if (!candidates.length) continue;
+      for (const group of RAISES_ALL.test(sentence) ? candidates : candidates.slice(0, 1)) {
+        const printed = group.lead?.n ?? 0;
+        const most = cap && cap[2] === sides && Number(cap[1]) > printed ? Number(cap[1]) : Number.POSITIVE_INFINITY;
+        group.to = Math.min(most, printed + Number(count) * steps);
+      }
+      added.push(`${Number(count)}d${Number(sides)}`);
+    }
+  }
+  if (!added.length) return null;
+  return {
+    dmg: groups.map(({ printed, type, lead, to }) => ({
+      dice: lead && to ? `${to}d${lead.sides}${lead.rest}` : printed,
+      type,
+    })),
+    level: raised.cast,
+    added,
+  };
+}
+
+/** What `upcastDamage` gives as dice alone, joined by "+". */
+export function upcastDice(spell: UpcastSpell | null | undefined, castLevel: number): string | null {
+  return (
+    upcastDamage(spell, castLevel)
+      ?.dmg.map((group) => group.dice)
+      .join("+") ?? null
+  );
+}
+
+/** How many more targets, darts, rays or beams the slot gives, or null. */
+export function upcastTargets(spell: UpcastSpell | null | undefined, castLevel: number): UpcastTargets | null {
+  const raised = raisedBy(spell, castLevel);
+  if (!raised) return null;
+  const targets = TARGETS.exec(raised.text);
+  const found = targets ?? MISSILES.exec(raised.text);
+  const steps = raised.cast - Number(found?.[2]);
+  if (!found?.[1] || steps < 1) return null;
+  const word = found[1].toLowerCase();
+  if (!targets) return { n: steps, what: word as UpcastTargets["what"] };
+  const each = ["one", "two", "three"].indexOf(word) + 1 || Number(word) || 1;
+  return { n: each * steps, what: "target" };
+}
+
+/** The dice that the slot adds to a healing, or null. */
+function addedHealing(spell: UpcastSpell | null | undefined, castLevel: number): { n: number; sides: number } | null {
+  const raised = raisedBy(spell, castLevel);
+  const found = raised && HEALING.exec(raised.text);
+  const steps = found ? raised.cast - Number(found[3]) : 0;
+  return found && steps >= 1 ? { n: Number(found[1]) * steps, sides: Number(found[2]) } : null;
+}
+
+/** The healing dice `dice`, raised for the slot; null when the text raises none of that die. */
+export function upcastHealing(spell: UpcastSpell | null | undefined, castLevel: number, dice: string): string | null {
+  const more = addedHealing(spell, castLevel);
+  const lead = leadingDice(dice);
+  return more && lead?.sides === more.sides ? `${lead.n + more.n}d${lead.sides}${lead.rest}` : null;
+}
+
+/** What a level picker says that the slot adds, at most 60 characters; "" when there is nothing to say. */
+export function upcastSummary(spell: UpcastSpell | null | undefined, castLevel: number): string {
+  const raised = raisedBy(spell, castLevel);
+  if (!raised) return "";
+  const damage = upcastDamage(spell, castLevel);
+  if (damage) return damage.dmg.map(({ dice, type }) => (type ? `${dice} ${type}` : dice)).join(" + ");
+  const targets = upcastTargets(spell, castLevel);
+  if (targets) return `+${targets.n} ${targets.what}${targets.n === 1 ? "" : "s"}`;
+  const healing = addedHealing(spell, castLevel);
+  if (healing) return `+${healing.n}d${healing.sides} healing`;
+
+  const paragraph = PARAGRAPH.exec(raised.text)?.[1] ?? "";
+  const clause = paragraph
+    .replace(OPENING, "")
+    .replace(/\.(?:\s.*)?$/s, "")
+    .trim();
+  return shorten(clause.charAt(0).toUpperCase() + clause.slice(1));
+}
+
+/** Cut at a word, with an ellipsis, so that it fits a level picker. */
+function shorten(line: string): string {
+  return line.length > SUMMARY_MAX ? `${line.slice(0, SUMMARY_MAX - 1).replace(/\s\S*$/, "")}…` : line;
+}

@@ -1,0 +1,92 @@
+// Typing on a phone: sheets that stay above the on-screen keyboard, and Enter that walks from field to field.
+
+/** A covered strip lower than this is an address bar folding away, not a keyboard. */
+const KEYBOARD_MIN = 80;
+
+/** Inputs that take no typing. */
+const NOT_TYPED = new Set([
+  "button",
+  "submit",
+  "reset",
+  "image",
+  "file",
+  "checkbox",
+  "radio",
+  "range",
+  "color",
+  "hidden",
+]);
+
+let tracking = false;
+
+/**
+ * Publishes how much of the page the on-screen keyboard covers: `--kb`, `--vvh` and the class `kb-open` on the root. Once a
+ * page; later calls do nothing.
+ */
+export function trackViewport(): void {
+  if (tracking) return;
+  tracking = true;
+  const view = window.visualViewport;
+  const publish = () => {
+    // Pinching makes the visible part smaller too, and that is no keyboard: measured at the page's own scale.
+    const height = view ? view.height * (view.scale || 1) : window.innerHeight;
+    const strip = view ? window.innerHeight - height - view.offsetTop : 0;
+    const covered = strip < KEYBOARD_MIN ? 0 : strip;
+    const root = document.documentElement;
+    root.style.setProperty("--kb", `${covered}px`);
+    root.style.setProperty("--vvh", `${Math.round(height)}px`);
+    root.classList.toggle("kb-open", covered > 0);
+  };
+  view?.addEventListener("resize", publish);
+  view?.addEventListener("scroll", publish);
+  window.addEventListener("resize", publish);
+  window.addEventListener("orientationchange", publish);
+  publish();
+}
+
+const wired = new WeakSet<HTMLElement>();
+
+/**
+ * Makes Enter walk through the fields of a container and keeps the focused one in view. Once a container. Enter never
+ * triggers a button, nor anything while text is being composed.
+ */
+export function wireFields(root: HTMLElement | null | undefined): void {
+  if (!root || wired.has(root)) return;
+  wired.add(root);
+  trackViewport();
+
+  root.addEventListener("keydown", (event) => {
+    if (event.key !== "Enter" || event.isComposing) return;
+    if (event.shiftKey || event.altKey || event.ctrlKey || event.metaKey) return;
+    const fields = [...root.querySelectorAll<HTMLElement>("input, select, textarea")].filter(isUsable);
+    const at = fields.indexOf(event.target as HTMLElement);
+    if (at < 0 || event.target instanceof HTMLTextAreaElement) return;
+    event.preventDefault();
+    const next = fields[at + 1];
+    // Without a focused field the keyboard closes and the sheet's buttons come into view.
+    if (!next) fields[at]?.blur();
+    next?.focus();
+    if (next instanceof HTMLInputElement || next instanceof HTMLTextAreaElement) next.select();
+  });
+
+  root.addEventListener("focusin", (event) => {
+    if (event.target instanceof HTMLElement && isUsable(event.target)) reveal(event.target);
+  });
+}
+
+function isUsable(el: HTMLElement): boolean {
+  if (el.matches(":disabled") || (el as HTMLInputElement).readOnly) return false;
+  if (el instanceof HTMLInputElement && NOT_TYPED.has(el.type)) return false;
+  return el.getClientRects().length > 0 || el === document.activeElement;
+}
+
+/** Brings an element into view once the keyboard has taken its place. */
+function reveal(el: HTMLElement): void {
+  setTimeout(() => {
+    try {
+      el.scrollIntoView({ block: "center", behavior: "smooth" });
+    } catch {
+      el.scrollIntoView(false); // a browser that knows only the older form
+    }
+  }, 250);
+}

@@ -1,0 +1,64 @@
+import { gzipSync } from "node:zlib";
+import { expect, test } from "./page";
+
+const pages = [
+  { path: "/", title: "Kestrelon · Player" },
+  { path: "/player.html", title: "Kestrelon · Player" },
+  { path: "/dm.html", title: "Kestrelon DM" },
+  { path: "/map.html", title: "Kestrelon Map" },
+  { path: "/solo.html", title: "Kestrelon Solo" },
+  { path: "/codex.html", title: "Kestrelon Codex" },
+  { path: "/connect.html", title: "Kestrelon — Join a table" },
+];
+
+for (const { path, title } of pages) {
+  test(`${path} opens dark and loads little script`, async ({ open }) => {
+    const bodies: Promise<Buffer>[] = [];
+    const page = await open(path, {
+      device: "phone",
+      before: async (page) => {
+        page.on("response", (response) => {
+          if (response.request().resourceType() === "script") bodies.push(response.body());
+        });
+      },
+    });
+    await expect(page).toHaveTitle(title);
+    await expect(page.locator("html")).toHaveCSS("color-scheme", "dark");
+    await page.waitForLoadState("networkidle");
+    const sent = (await Promise.all(bodies)).reduce((sum, body) => sum + gzipSync(body).length, 0);
+    expect(sent).toBeLessThan(60 * 1024);
+  });
+}
+
+test("only the packaged pages are spaces of the suite", async ({ open }) => {
+  const flags = async (path: string) => {
+    const page = await open(path);
+    return page.evaluate(() => [globalThis.JW_SUITE, globalThis.JW_SPACE, globalThis.JW_JOIN_HREF]);
+  };
+  expect(await flags("/")).toEqual([undefined, undefined, undefined]);
+  expect(await flags("/player.html")).toEqual([true, "player", "connect.html"]);
+  expect(await flags("/codex.html")).toEqual([true, "codex", undefined]);
+});
+
+test("the first load after a switch knows its direction, the next does not", async ({ open }) => {
+  const page = await open("/dm.html");
+  await page.evaluate(() => sessionStorage.setItem("jw.suite.dir", "back"));
+  await page.reload();
+  await expect(page.locator("html")).toHaveClass(/jw-nav jw-dir-back/);
+  await page.reload();
+  await expect(page.locator("html")).not.toHaveClass(/jw-nav|jw-dir/);
+});
+
+test("the install files are there", async ({ open, request }) => {
+  const page = await open("/");
+  const manifest = await (await request.get(new URL("/manifest.webmanifest", page.url()).href)).json();
+  for (const icon of manifest.icons) {
+    const size = await page.evaluate(async (src) => {
+      const image = new Image();
+      image.src = src;
+      await image.decode();
+      return `${image.naturalWidth}x${image.naturalHeight}`;
+    }, icon.src);
+    expect(size).toBe(icon.sizes);
+  }
+});

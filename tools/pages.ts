@@ -1,0 +1,155 @@
+// The Vite plugin for the entry pages. A page is plain HTML that names its modules and style sheets by their sources and
+// takes what it shares with other pages from pages/parts/: `<part src="boot" hint="opening the map…"></part>`, where the
+// part says `{hint}`. The build writes the pages to the root of dist/, the development server puts them together when asked.
+import { execFileSync } from "node:child_process";
+import { cpSync, existsSync, readdirSync, readFileSync } from "node:fs";
+import { join, resolve } from "node:path";
+import type { Plugin, Rolldown } from "vite";
+import type { BuildStamp } from "../src/core/settings";
+
+const ROOT = resolve(import.meta.dirname, "..");
+
+/** What an app without code says in place of its hint. */
+const LATER = "This app comes with a later version.";
+
+/** Files that the pages fetch at run time and that nothing imports: folder here to folder beside the pages. */
+const COPIED = { data: "data", "styles/fonts": "styles/fonts" };
+
+const inProject = (path: string) => existsSync(join(ROOT, path));
+
+/** Fills in the parts of a text, and the parts of those. */
+function fillParts(html: string): string {
+  return html.replace(/<part ([^>]*)><\/part>\n?/g, (_, written: string) => {
+    const given = new Map([...written.matchAll(/(\w+)="([^"]*)"/g)].map((m) => [m[1], m[2] ?? ""]));
+    const needs = given.get("needs");
+    if (needs && !inProject(needs)) return "";
+    const part = readFileSync(join(ROOT, "pages/parts", `${given.get("src")}.html`), "utf8");
+    return fillParts(part.replace(/\{(\w+)\}/g, (braces, name) => given.get(name) ?? braces));
+  });
+}
+
+/** A page with all its parts. Tags of modules and style sheets that do not exist yet are left out. */
+export function assemblePage(folder: string, name: string): string {
+  const html = fillParts(readFileSync(join(ROOT, folder, `${name}.html`), "utf8"));
+  let isLater = false;
+  const whole = html.replace(
+    /<(?:script|link) [^>]*(?:src|href)="\/((?:src|styles|tests)\/[^"]+)"[^>]*>(?:<\/script>)?\n/g,
+    (tag, path) => {
+      if (inProject(path)) return tag;
+      // Without its main module an app is not there; the module that blocks the first frame only helps it.
+      if (path.endsWith(".ts") && !tag.includes("blocking")) isLater = true;
+      return "";
+    },
+  );
+  if (!isLater) return whole;
+  return whole.replace(/<script type="module".*<\/script>\n/g, "").replace(/(id="jwBootHint">)[^<]*/, `$1${LATER}`);
+}
+
+const pagesIn = (folder: string) =>
+  readdirSync(join(ROOT, folder))
+    .filter((file) => file.endsWith(".html"))
+    .map((file) => file.slice(0, -5));
+
+/** The modules and style sheets that pages name, by the path that each gets in dist/, without its ending. */
+export function entriesOf(folder: string): Record<string, string> {
+  const entries: Record<string, string> = {};
+  for (const name of pagesIn(folder)) {
+    for (const [, path = ""] of assemblePage(folder, name).matchAll(/(?:src|href)="\/([^"]+\.(?:ts|css))"/g)) {
+      entries[path.replace(/^src\//, "js/").replace(/\.\w+$/, "")] = join(ROOT, path);
+    }
+  }
+  return entries;
+}
+
+/** Version and revision of this build; null outside a git checkout, where nobody could say. */
+function buildStamp(): BuildStamp | null {
+  const { version } = JSON.parse(readFileSync(join(ROOT, "package.json"), "utf8")) as { version: string };
+  const [major = 0, minor = 0, patch = 0] = version.split(".").map(Number);
+  const git = (...args: string[]) =>
+    execFileSync("git", args, { cwd: ROOT, encoding: "utf8", stdio: ["ignore", "pipe", "ignore"] }).trim();
+  try {
+    return {
+      versionName: version,
+      versionCode: major * 10000 + minor * 100 + patch,
+      commit: git("rev-parse", "HEAD").slice(0, 8),
+      dirty: git("status", "--porcelain") !== "",
+      built: new Date().toISOString(),
+      tool: "tools/pages.ts",
+    };
+  } catch {
+    return null;
+  }
+}
+
+/** The files that a chunk loads as it starts, itself first. */
+function filesOf(chunk: Rolldown.OutputChunk, bundle: Rolldown.OutputBundle): string[] {
+  const files = new Set([chunk.fileName]);
+  for (const file of files) {
+    const next = bundle[file];
+    if (next?.type === "chunk") for (const imported of next.imports) files.add(imported);
+  }
+  return [...files];
+}
+
+/** `folder` holds the pages: those of the suite, or those of the tests. */
+export function pages(folder = "pages"): Plugin {
+  let outDir = "";
+  return {
+    name: "pages",
+    config: () => ({ build: { rolldownOptions: { input: entriesOf(folder) } } }),
+    configResolved(config) {
+      outDir = resolve(config.root, config.build.outDir);
+    },
+
+    configureServer(server) {
+      server.watcher.add([join(ROOT, folder), join(ROOT, "data")]);
+      server.watcher.on("change", (file) => {
+        if (file.startsWith(join(ROOT, folder))) server.ws.send({ type: "full-reload" });
+      });
+      server.middlewares.use(async (request, response, next) => {
+        const file = (request.url ?? "/").replace(/[?#].*$/, "").slice(1);
+        const name = file === "" ? "index" : file.replace(/\.html$/, "");
+        if (file.includes("/")) return next();
+        if (pagesIn(folder).includes(name)) {
+          response.setHeader("Content-Type", "text/html; charset=utf-8");
+          response.end(await server.transformIndexHtml(request.url ?? "/", assemblePage(folder, name)));
+        } else {
+          if (file && inProject(`${folder}/${file}`)) request.url = `/${folder}/${file}`;
+          next();
+        }
+      });
+    },
+
+    generateBundle(_, bundle) {
+      const chunks = Object.values(bundle).filter((file) => file.type === "chunk");
+      const builtFrom = (path: string) => chunks.find((chunk) => chunk.facadeModuleId === join(ROOT, path));
+      for (const name of pagesIn(folder)) {
+        const source = assemblePage(folder, name).replace(
+          /<script ([^>]*)src="\/((?:src|tests)\/[^"]+)"><\/script>/g,
+          (tag, attributes, path) => {
+            const chunk = builtFrom(path);
+            if (!chunk) return tag;
+            const [own, ...others] = filesOf(chunk, bundle);
+            const ahead = others.map((file) => `<link rel="modulepreload" href="/${file}">\n`).join("");
+            return `${ahead}<script ${attributes}src="/${own}"></script>`;
+          },
+        );
+        this.emitFile({ type: "asset", fileName: `${name}.html`, source });
+      }
+      if (folder !== "pages") return;
+      for (const file of ["manifest.webmanifest", "offline.js"]) {
+        if (!inProject(`pages/${file}`)) continue;
+        this.emitFile({ type: "asset", fileName: file, source: readFileSync(join(ROOT, "pages", file)) });
+      }
+      const stamp = buildStamp();
+      if (stamp) this.emitFile({ type: "asset", fileName: "build.json", source: JSON.stringify(stamp, null, 2) });
+    },
+
+    closeBundle() {
+      if (folder !== "pages") return;
+      for (const [from, to] of Object.entries(COPIED)) {
+        if (inProject(from)) cpSync(join(ROOT, from), join(outDir, to), { recursive: true });
+      }
+    },
+  };
+}
