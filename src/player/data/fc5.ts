@@ -1,7 +1,8 @@
 // XML compendiums, the exchange format of other tabletop apps, turned into content packs.
 
+import { asText } from "../../core/geo";
 import type { Outcome } from "../../core/outcome";
-import { textOf } from "../character/values";
+
 import { KINDS } from "./fc5/rows";
 import { readXml, type XmlResult } from "./fc5/xml";
 import type { CatalogueRow, ContentPackFile } from "./rows";
@@ -10,7 +11,7 @@ const FIRST_CHARACTERS = 2048;
 
 /** Whether a text begins like a compendium. A text that opens with "{" or "[" is JSON, whatever it mentions. */
 export function looksLikeCompendium(text: string): boolean {
-  const start = textOf(text).slice(0, FIRST_CHARACTERS).trimStart().toLowerCase();
+  const start = asText(text).slice(0, FIRST_CHARACTERS).trimStart().toLowerCase();
   if (/^[{[]/.test(start)) return false;
   return start.startsWith("<?xml") || start.startsWith("<compendium") || /<compendium[\s>]/.test(start);
 }
@@ -28,7 +29,7 @@ export function parseCompendium(
   const lists = new Map([...KINDS.values()].map(({ key }) => [key, [] as CatalogueRow[]]));
   let read: XmlResult;
   try {
-    read = readXml(textOf(text).trimStart(), (element) => {
+    read = readXml(asText(text).trimStart(), (element) => {
       const kind = KINDS.get(element.name);
       const row = kind?.read(element);
       if (row?.name) lists.get(kind!.key)!.push(row);

@@ -1,9 +1,9 @@
 // A content pack as a file: reading, checking and writing it. Nothing here stores anything.
 
-import { scrub } from "../../core/geo";
+import { asText, scrub } from "../../core/geo";
 import { type TextFile, typeOf } from "../character/file";
 import { fail, mb, ok, type StoreRefusal, type StoreResult, storeErrorText } from "../character/store/result";
-import { isRecord, textOf } from "../character/values";
+import { isRecord } from "../character/values";
 import { looksLikeCompendium, parseCompendium } from "./fc5";
 import { PACK_TYPE_KEYS, PACK_TYPES } from "./packfile/types";
 import { validateEntries } from "./packfile/validate";
@@ -28,7 +28,7 @@ const grouped = (count: number): string => count.toLocaleString("en-US");
  * as they were but for unsafe member names; `name` is the file's name, in case the pack has none.
  */
 export function parsePackFile(text: string, opts?: { name?: string }): StoreResult<ContentPack> {
-  const source = textOf(text);
+  const source = asText(text);
   if (!source.trim()) return refuse("that file is empty.");
   if (source.length > MAX_PACK_FILE)
     return refuse(
@@ -112,7 +112,7 @@ function readContent(file: File): StoreResult<{ counts: PackCounts; entries: Pac
 
 /** What can serve as a pack's name: without ".json" and what ids cannot hold. */
 function nameStem(text: unknown): string {
-  return textOf(text)
+  return asText(text)
     .replace(/\.json$/i, "")
     .replace(/[^A-Za-z0-9 _-]/g, " ")
     .replace(/\s+/g, " ")

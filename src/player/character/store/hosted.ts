@@ -1,6 +1,8 @@
 // Characters at the DM's table. Keeps nothing: every call is one request to the page's own origin.
+
+import { asText } from "../../../core/geo";
 import type { CharacterRecord } from "../types";
-import { isRecord, textOf, wholeNumber } from "../values";
+import { isRecord, wholeNumber } from "../values";
 import {
   type CharacterListing,
   type CharacterStore,
@@ -68,9 +70,9 @@ async function get(id: string): Promise<StoreResult<CharacterRecord>> {
     const { code, error } = await bodyOf(answer);
     const [usual, sentence] = REFUSALS.get(answer.status) ?? [
       "error",
-      textOf(error) || `the server answered ${answer.status}`,
+      asText(error) || `the server answered ${answer.status}`,
     ];
-    return fail(answer.status, textOf(code) || usual, sentence);
+    return fail(answer.status, asText(code) || usual, sentence);
   } catch (error) {
     return fail(0, "offline", storeErrorText(error));
   }
@@ -82,7 +84,7 @@ async function save(record: CharacterRecord): Promise<StoreResult<SaveAnswer, Sa
   const answer = await fetch(CHARACTERS, { method: "POST", headers: JSON_BODY, body: bodyFor(record) });
   const data = await bodyOf(answer);
   if (answer.ok) return ok(data, answer.status);
-  return { ok: false, status: answer.status, code: textOf(data.code) || null, data, error: null };
+  return { ok: false, status: answer.status, code: asText(data.code) || null, data, error: null };
 }
 
 /** A table takes a record without a revision as an overwrite, so a new one goes only where certainly nothing is. */

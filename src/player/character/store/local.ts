@@ -1,7 +1,9 @@
 // Characters on this device.
+
+import { asText } from "../../../core/geo";
 import { classLevels, levelNum } from "../charmodel";
 import type { CharacterRecord } from "../types";
-import { isRecord, textOf } from "../values";
+import { isRecord } from "../values";
 import {
   type CharacterListing,
   type CharacterStore,
@@ -35,12 +37,12 @@ function listing({ id, mtime, data }: StoredCharacter): CharacterListing {
     id,
     mtime,
     name: typeof c.name === "string" ? c.name : "",
-    race: textOf(c.race),
-    subrace: textOf(c.subrace),
-    cls: textOf(c.cls),
-    background: textOf(c.background),
+    race: asText(c.race),
+    subrace: asText(c.subrace),
+    cls: asText(c.cls),
+    background: asText(c.background),
     level: typeof c.level === "number" && c.level ? c.level : levelNum(c.level),
-    portrait: textOf(c.portrait),
+    portrait: asText(c.portrait),
     bound: true,
     mine: true,
     source: "local",

@@ -1,7 +1,7 @@
 // The packs in sight: read once a revision, their rows marked and handed out by type.
-import { scrub } from "../../../core/geo";
+import { asText, scrub } from "../../../core/geo";
 import { LocalPacks } from "../../character/store";
-import { isRecord, textOf } from "../../character/values";
+import { isRecord } from "../../character/values";
 import { PACK_TYPE_KEYS, PACK_TYPES } from "../packfile/types";
 import { validateEntries } from "../packfile/validate";
 import type { ContentPack, PackEntries, PackRows, PackTypeKey } from "../rows";
@@ -149,12 +149,12 @@ async function ask(path: string): Promise<Record<string, unknown>> {
 async function readTable(): Promise<VisiblePack[]> {
   const { packs } = await ask("/api/packs");
   const offered = (Array.isArray(packs) ? packs : []).filter((pack) => isRecord(pack) && pack.id && !pack.unreadable);
-  const read = await Promise.all(offered.map(({ id }) => ask(`/api/packs?id=${encodeURIComponent(textOf(id))}`)));
+  const read = await Promise.all(offered.map(({ id }) => ask(`/api/packs?id=${encodeURIComponent(asText(id))}`)));
   return read.flatMap(({ id, name, entries }): VisiblePack[] => {
     if (!id) return [];
     const pack = {
-      id: textOf(id),
-      name: textOf(name),
+      id: asText(id),
+      name: asText(name),
       entries: isRecord(entries) ? entries : {},
       table: true as const,
     };

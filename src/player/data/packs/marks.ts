@@ -1,5 +1,6 @@
 // Where a row comes from, and the words that tell a player so.
-import { isRecord, textOf } from "../../character/values";
+import { asText } from "../../../core/geo";
+import { isRecord } from "../../character/values";
 import type { PackOrigin } from "../rows";
 
 /** The chip that every row of a pack carries on screen. */
@@ -42,8 +43,8 @@ export function packOf(entry: unknown): PackOrigin | null {
 export function packMark(entry: unknown): PackMark | null {
   const origin = packOf(entry);
   if (!origin) return null;
-  const id = textOf(origin.id);
-  const pack = textOf(origin.name) || id;
+  const id = asText(origin.id);
+  const pack = asText(origin.name) || id;
   if (origin.table === true) {
     const note = `From this table, shared by the DM out of “${pack}”. It is not on this device and it goes when you leave the table.`;
     return { text: TABLE_MARK, id, pack, table: true, note };
