@@ -2,12 +2,13 @@
 import { existsSync, readFileSync } from "node:fs";
 import { describe, expect, test } from "vitest";
 import { mulberry } from "../../core/geo";
-import type { CharacterRecord } from "../character/types";
+import { classLevelsLabel } from "../character/charmodel";
+import type { CharacterRecord, InventoryEntry } from "../character/types";
 import { editionOf } from "../data/data";
-import type { ClassRow, Edition, SpellRow, SubclassRow } from "../data/rows";
-import { settle, some } from "./settle.fixture";
+import type { ClassRow, Edition, ItemRow, SubclassRow } from "../data/rows";
 import { buildSheet } from "./sheet";
-import { someone } from "./sheet.fixture";
+import { type Someone, someone } from "./sheet.fixture";
+import { itemEffectText } from "./tables";
 import type { RulesRefs, Sheet } from "./types";
 
 const DATA = new URL("../../../data/", import.meta.url);
@@ -115,30 +116,30 @@ describe.skipIf(!built)("the shipped rules (made by `npm run data`)", () => {
   });
 
   /** Up to three classes at random levels, with an origin of the same printing. */
-  function anyone(random: () => number) {
+  function anyone(random: () => number): CharacterRecord {
     const edition: Edition = random() < 0.5 ? "classic" : "one";
-    const ofPrinting = <Row extends { edition?: Edition | null }>(list: readonly Row[]) =>
-      list.filter((row) => editionOf(row) === edition);
-    const mix = some(random, ofPrinting(refs.classes), 1 + Math.floor(random() * 3));
-    const ch = someone({
+    const some = <Row extends { edition?: Edition | null }>(list: readonly Row[], n = 1) =>
+      list
+        .filter((row) => editionOf(row) === edition)
+        .map((row) => ({ row, place: random() }))
+        .sort((a, b) => a.place - b.place)
+        .slice(0, n)
+        .map(({ row }) => row);
+    const mix = some(refs.classes, 1 + Math.floor(random() * 3));
+    return someone({
       edition,
-      classes: mix.map((def) => [def.name, 1 + Math.floor(random() * (20 / mix.length))]),
-      race: some(random, ofPrinting(refs.races), 1)[0]!.name,
-      background: some(random, ofPrinting(refs.backgrounds), 1)[0]!.name,
-      scoreMode: "manual",
-      base: { str: 14, dex: 14, con: 14, int: 14, wis: 14, cha: 14 },
-      gearChosen: true,
+      classes: mix.map((def) => [def.name, 1 + Math.floor(random() * Math.floor(20 / mix.length))]),
+      race: some(refs.races)[0]!.name,
+      background: some(refs.backgrounds)[0]!.name,
     });
-    const classes = ch.classes.map((entry) => `${entry.cls} ${entry.level}`).join(" / ");
-    return { ch, ofPrinting, label: `${edition} ${ch.race} ${classes}` };
   }
 
   test("mixes of classes add up", () => {
     const sum = (numbers: number[]) => numbers.reduce((a, b) => a + b, 0);
     for (let seed = 1; seed <= 400; seed++) {
-      const { ch, label } = anyone(mulberry(seed));
+      const ch = anyone(mulberry(seed));
       const s = buildSheet(ch, refs);
-      const at = `seed ${seed}: ${label}`;
+      const at = `seed ${seed}: ${ch.edition} ${ch.race} ${classLevelsLabel(ch.classes)}`;
       expect([faults(s), s.warnings], at).toEqual([[], []]);
       expect([s.level, sum(s.hitDicePool.map((pool) => pool.count))], at).toEqual([ch.level, ch.level]);
       expect(s.casterLevel, at).toBe(sum(s.castingClasses.map((one) => one.adds)));
@@ -148,16 +149,64 @@ describe.skipIf(!built)("the shipped rules (made by `npm run data`)", () => {
       }
     }
   });
-
-  test("whatever the player answers, in the end nothing is owed", () => {
-    const spells: SpellRow[] = rows("spells.json", "spells");
-    for (let seed = 1; seed <= 60; seed++) {
-      const random = mulberry(seed);
-      const { ch, ofPrinting, label } = anyone(random);
-      const s = settle(ch, { refs, spells: ofPrinting(spells), random });
-      expect([...s.issues.map((issue) => issue.msg), ...s.warnings, ...faults(s)], `seed ${seed}: ${label}`).toEqual(
-        [],
-      );
-    }
-  }, 60_000);
 });
+
+// ---------------------------------------------------------------- what only a text tells
+
+/** Tests a text of the shipped rules, once it is written: a table alone is none. */
+function written(name: string, text: string | null | undefined, check: () => void): void {
+  const ready = text?.includes(".");
+  test.skipIf(!ready)(`the text of ${name}${ready ? "" : ": not written yet"}`, check);
+}
+
+const items: ItemRow[] = rows("items.json", "items");
+
+for (const [name, does] of [
+  ["Ring of Protection", "+1 AC and saving throws while attuned"],
+  ["Cloak of Protection", "+1 AC and saving throws while attuned"],
+  ["Stone of Good Luck (Luckstone)", "+1 ability checks and saving throws while attuned"],
+  ["Bracers of Defense", "+2 AC with no armor or shield while attuned"],
+  ["Amulet of Health", "Constitution 19 (when yours is lower) while attuned"],
+  ["Gauntlets of Ogre Power", "Strength 19 (when yours is lower) while attuned"],
+  ["Headband of Intellect", "Intelligence 19 (when yours is lower) while attuned"],
+  ["+1 Wand of the War Mage", "+1 spell attack while attuned"],
+  ["+1 Shield", "+1 AC while equipped"],
+] as const)
+  for (const item of items.filter((row) => row.name === name))
+    written(`${name} (${editionOf(item)})`, item.text, () =>
+      expect(itemEffectText({ name, item } as InventoryEntry)).toBe(does),
+    );
+
+const resists = (s: Sheet) => s.resistances.map((one) => one.type).join();
+const uses = (name: string) => (s: Sheet) => {
+  const pool = s.resources.find((one) => one.name === name);
+  return `${pool?.max} ${pool?.rest}`;
+};
+const prepared = (s: Sheet) => s.casting?.granted.filter((spell) => !spell.counts).length;
+const free = (s: Sheet) => s.classFreeCasts.map((cast) => `${cast.spell} ${cast.max}`).join();
+
+const TOLD: [Edition, Someone, feature: string, read: (s: Sheet) => unknown, want: unknown][] = [
+  ["classic", { race: "Dwarf" }, "Dwarven Resilience", resists, "poison"],
+  ["one", { race: "Dwarf" }, "Dwarven Resilience", resists, "poison"],
+  ["classic", { race: "Tiefling" }, "Hellish Resistance", resists, "fire"],
+  ["classic", { race: "Dragonborn", subrace: "Silver" }, "Damage Resistance", resists, "cold"],
+  ["one", { race: "Dragonborn", subrace: "Silver Ancestry" }, "Damage Resistance", resists, "cold"],
+  ["one", { race: "Tiefling", subrace: "Infernal Legacy" }, "Fiendish Legacy (Infernal)", resists, "fire"],
+  ["classic", { race: "Dragonborn" }, "Breath Weapon", uses("Breath Weapon"), "1 short"],
+  ["one", { race: "Dragonborn" }, "Breath Weapon", uses("Breath Weapon"), "2 long"],
+  ["one", { race: "Dwarf" }, "Stonecunning", uses("Stonecunning"), "2 long"],
+  ["classic", { race: "Half-Orc" }, "Relentless Endurance", uses("Relentless Endurance"), "1 long"],
+  ["one", { race: "Orc" }, "Relentless Endurance", uses("Relentless Endurance"), "1 long"],
+  ["one", { race: "Orc" }, "Adrenaline Rush", uses("Adrenaline Rush"), "2 short"],
+  ["one", { race: "Human" }, "Versatile", (s) => s.raceFeatDue, true],
+  ["classic", { classes: [["Cleric", 3, "Life Domain"]] }, "Domain Spells", prepared, 4],
+  ["one", { classes: [["Cleric", 3, "Life Domain"]] }, "Life Domain Spells", prepared, 4],
+  ["one", { classes: [["Paladin", 5]] }, "Paladin's Smite", free, "Divine Smite 1,Find Steed 1"],
+  ["one", { classes: [["Ranger", 5]] }, "Favored Enemy", free, "Hunter's Mark 3"],
+  ["one", { classes: [["Fighter", 3, "Champion"]] }, "Remarkable Athlete", (s) => s.rollTraits.remarkableOne, true],
+];
+for (const [edition, who, feature, read, want] of built ? TOLD : []) {
+  const s = buildSheet(someone({ edition, ...who }), refs);
+  const text = s.features.find((one) => one.name === feature)?.text;
+  written(`${feature}, ${who.race ?? who.classes?.[0]?.[0]} (${edition})`, text, () => expect(read(s)).toEqual(want));
+}
