@@ -263,26 +263,33 @@ describe.skipIf(!isBuilt)(
 
 // ---------------------------------------------------------------- choices that only a text tells of
 
-/** The texts of a species' trait, or of a class's feature with the options it prints, and who holds it. */
-function traitOf(edition: Edition, name: string, trait: string, sub?: string): [texts: string[], who: Partial<Build>] {
+interface Told {
+  name: string;
+  texts: string[]; // each has to be written before the choice can be found
+  who: Partial<Build>; // someone who owes it
+}
+
+function traitOf(edition: Edition, name: string, trait: string, sub?: string): Told {
   const race = findEntry(refs.races, name, edition);
   const subrace = race?.subraces?.find((row) => row.name === sub);
   const traits = ((subrace ?? race)?.traits ?? []).filter((row) => typeof row !== "string");
-  return [traits.filter((row) => row.name === trait).map((row) => row.text ?? ""), { ...(race && { race }), subrace }];
+  const texts = traits.filter((row) => row.name === trait).map((row) => row.text ?? "");
+  return { name, texts, who: { ...(race && { race }), subrace } };
 }
 
-function featureOf(edition: Edition, name: string, feature: string, level: number): ReturnType<typeof traitOf> {
+/** A class's feature, with the options that it prints. */
+function featureOf(edition: Edition, name: string, feature: string, level: number): Told {
   const def = findEntry(refs.classes, name, edition);
   const features = [...(def?.features ?? []), ...(def?.subclasses ?? []).flatMap((row) => row.features ?? [])];
   const types = def?.optional_progression?.find((group) => group.name === feature)?.types ?? [];
   const options = refs.optfeatures.filter((row) => row.types?.some((type) => types.includes(type)));
   const texts = [...features.filter((row) => row.name === feature), ...options].map((row) => row.text ?? "");
-  return [texts, { ...(def && { classes: [{ def, level }] }) }];
+  return { name, texts, who: { ...(def && { classes: [{ def, level }] }) } };
 }
 
 const lore = "subclass:skill:college of lore:bonus proficiencies";
 
-for (const [edition, [texts, who], id, count, pool] of [
+for (const [edition, { name, texts, who }, id, count, pool] of [
   ["classic", traitOf("classic", "Half-Elf", "Skill Versatility"), "race:skill:0", 2, 18],
   ["classic", traitOf("classic", "Elf", "Cantrip", "High"), "subrace:cantrip:0", 1, undefined],
   ["one", traitOf("one", "Elf", "Keen Senses"), "race:skill:or0", 1, 3],
@@ -297,7 +304,6 @@ for (const [edition, [texts, who], id, count, pool] of [
   ["one", featureOf("one", "Druid", "Warden", 1), "class:option:druid:primal order", 1, 2],
   ["one", featureOf("one", "Druid", "Primal Strike", 7), "class:option:druid:elemental fury", 1, 2],
 ] as const) {
-  const name = who.race?.name ?? who.classes?.[0]?.def.name;
   const isWritten = texts.length > 0 && texts.every(Boolean);
   test.skipIf(!isWritten)(
     `the text of ${name} (${edition}) tells of ${id}${isWritten ? "" : ": not written yet"}`,

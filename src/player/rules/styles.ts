@@ -96,7 +96,7 @@ export const classFeatureChoices: GrantReader = (ctx) =>
   [firstClassStyle(ctx), expertiseChoice(ctx)].filter((choice) => choice !== null);
 
 /** The style of each class entered later. */
-export const multiclassFightingStyles: GrantReader = (ctx) => laterClassStyles(ctx);
+export const multiclassFightingStyles: GrantReader = laterClassStyles;
 
 function laterClassStyles(ctx: GrantContext): StyleChoice[] {
   const taken = new Set<string>();
