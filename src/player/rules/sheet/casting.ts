@@ -216,13 +216,17 @@ function castingOf(
   };
 }
 
+const FIRST_SPELLS: ReadonlyMap<string, number> = new Map([
+  ["half", 2],
+  ["third", 3],
+]);
+
 /** The class level at which a class that has nothing to cast with yet begins to; null once it casts. */
 function laterOf(casting: SheetCasting | null): Sheet["castingLater"] {
   if (!casting || casting.multiclass) return null;
   const { slotMaxLevel, cantripsMax, max, bookMax, granted, className } = casting;
   if (slotMaxLevel || cantripsMax || max || bookMax || granted.length) return null;
-  const first = { half: 2, third: 3 }[casting.progression.toLowerCase()];
-  return { className, level: first ?? 0 };
+  return { className, level: FIRST_SPELLS.get(casting.progression.toLowerCase()) ?? 0 };
 }
 
 /** Spellcasting of the whole character. */
