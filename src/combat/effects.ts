@@ -100,11 +100,11 @@ const conditionId = (word: string | undefined) => CONDS.find((id) => id === word
 
 const ANY = CONDS.join("|");
 const GIVEN = new RegExp(
-  `\\b(?:(?:has|have|gains?) the (\\w+)(?: or (\\w+))? condition|(?:is|be|becomes?) (?:either )?(${ANY})(?: or (${ANY}))?)\\b`,
+  `\\b(?:(?:has|have|gains?) the (\\w+)(?: (or|and) (\\w+))? conditions?|(?:is|be|becomes?|falls?) (?:either |knocked |magically )?(${ANY})(?: (or|and) (${ANY}))?)\\b`,
   "gi",
 );
 const SECOND_STAGE = new RegExp(
-  `\\bfails? (?:the|its|this) second sav(?:e|ing throw)\\b[^.]*?\\b(?:(?:has|have|gains?) the (\\w+) condition|(?:is|becomes?|falls) (${ANY}))\\b`,
+  `\\b(?:fails? (?:the|its|this) second sav(?:e|ing throw)|second failure)\\b[^.]*?\\b(?:(?:has|have|gains?) the (\\w+) condition|(?:is|becomes?|falls) (${ANY}))\\b`,
   "gi",
 );
 const REPEATS = /\brepeats? the sav(?:e|ing throw)\b|\bat the end of each of its turns\b/i;
@@ -113,15 +113,15 @@ const REPEATS = /\brepeats? the sav(?:e|ing throw)\b|\bat the end of each of its
 export function parseEffect(text: string, duration?: string | null): Effect | null {
   const t = oneLine(text);
   for (const found of t.matchAll(GIVEN)) {
-    const first = conditionId(found[1] ?? found[3]);
-    if (!first || isConditional(t.slice(0, found.index))) continue;
-    const second = conditionId(found[2] ?? found[4]);
+    const first = conditionId(found[1] ?? found[4]);
+    if (!first || isNoEffect(t.slice(0, found.index))) continue;
+    const second = conditionId(found[3] ?? found[6]);
     const conds = second && second !== first ? [first, second] : [first];
     const rounds = lastingOf(sentenceAt(t, found.index), duration);
     const effect: Effect = {
       ...NO_EFFECT,
       conds,
-      choose: conds.length > 1,
+      choose: conds.length > 1 && (found[2] ?? found[5])?.toLowerCase() === "or",
       esc: Number(/\bescape DC (\d+)/i.exec(t)?.[1] ?? 0),
       rounds,
       repeat: REPEATS.test(t),
@@ -132,10 +132,14 @@ export function parseEffect(text: string, duration?: string | null): Effect | nu
   return null;
 }
 
-/** Whether what follows is a rider's condition ("if the target is Prone") and no effect. */
-function isConditional(before: string): boolean {
-  const clause = before.slice(Math.max(before.lastIndexOf("."), before.lastIndexOf(","), before.lastIndexOf(";")) + 1);
-  return /\b(if|while|when|against|unless)\b/i.test(clause);
+/** "…succeed on a DC 16 Wisdom saving throw against this magic or be charmed": no condition for the effect. */
+const SAVE_AGAINST = /\bsaving throw against (?:this magic|disease)\b/gi;
+
+/** Whether a condition is only asked for ("if the target is Prone") or ruled out ("can't be charmed") by the words before it. */
+function isNoEffect(before: string): boolean {
+  const start = Math.max(before.lastIndexOf("."), before.lastIndexOf(","), before.lastIndexOf(";")) + 1;
+  const clause = before.slice(start).replace(SAVE_AGAINST, "");
+  return /\b(?:if|while|when|against|unless)\b|\b(?:can['’]t|cannot|not) $/i.test(clause);
 }
 
 const sentenceAt = (t: string, index: number) => t.slice(index).split(/\.(?= |$)/, 1)[0]!;
@@ -175,8 +179,11 @@ export function effectsFor(opt: Option, spell?: SpellRow | null): Pick<Option, "
   const text = spell?.description || opt.text;
   const read = (part: string) => parseEffect(part, spell?.duration);
   if (opt.kind === "attack") {
-    const onHit = read(after(text, /Hit:\s*/i));
-    return onHit ? { onHit } : {};
+    // What stands behind a save comes with its failure: the hit alone does not bring it.
+    const hit = after(text, /Hit:\s*/i);
+    const outright = hit.split(/\bsaving throw\b/i, 1)[0]!;
+    const [onHit, onFail] = [read(outright), read(hit.slice(outright.length))];
+    return { ...(onHit && { onHit }), ...(onFail && { onFail }) };
   }
   if (opt.kind === "save") {
     const onFail = read(after(text, /Failure:/i).split(/Success:/i, 1)[0]!);
@@ -241,7 +248,7 @@ export function splitDamage<Group extends { type?: string | null }>(
   dealt.slice(1).forEach((group, i) => {
     const before = t.slice(clauses[i]!.to, clauses[i + 1]!.from);
     const label = CONDITION_WORDS.exec(t.slice(clauses[i + 1]!.to))?.[1]?.slice(0, 60) ?? "";
-    if (/(?:^|[ ,])or *$/i.test(before)) {
+    if (/(?:^|[ ,—])or *$/i.test(before)) {
       const when = label ? whenOf(label) : "ask";
       split.alts.push({ label: label || "as the text says", when, swap: split.dmg.length - 1, ...part(group) });
     } else if (/\bplus *$/i.test(before) && /^(if|when|while|against)\b/i.test(label)) {

@@ -46,6 +46,7 @@ export function monsterOptions(monster: MonsterRow | null | undefined, ctx: Spel
   const spells = (monster.spells_known ?? []).flatMap((name) => monsterSpell(name, monster, ctx));
   const list = [...actions, ...traits, ...spells];
   legendaryParts(list);
+  shareBreaths(list);
   return withStandard(uniqueIds(withMultiattack(list, monster.actions)), grants);
 }
 
@@ -231,6 +232,12 @@ function grantTempHp(opt: Option): void {
   if (/\bAC increases by \d\b/i.test(opt.text)) opt.mark = plainName(opt.name);
 }
 
+/** A dragon with two breath weapons recharges them together: using either spends both. */
+function shareBreaths(list: readonly Option[]): void {
+  const breaths = list.filter((opt) => opt.rechargeKey && / breath$/i.test(plainName(opt.name)));
+  for (const opt of breaths) opt.rechargeKey = breaths[0]!.rechargeKey;
+}
+
 // ---------------------------------------------------------------- the Multiattack
 
 /** The list with the Multiattack's count on every action that it names. One that stands only in the prose comes first. */
@@ -239,12 +246,23 @@ function withMultiattack(list: readonly Option[], prose: string | null | undefin
   const multi = own ?? proseOption(prose);
   if (!multi) return [...list];
   const text = multi.text.toLowerCase();
-  const marked = list.map((opt) => {
-    const name = plainName(opt.name).toLowerCase();
-    const named = opt !== multi && opt.slot === "action" && name !== "" && text.includes(name);
-    return named ? { ...opt, inMulti: true as const, multiN: multi.n ?? 1 } : opt;
-  });
+  const marked = list.map((opt) =>
+    opt !== multi && opt.slot === "action" && names(text, opt)
+      ? { ...opt, inMulti: true as const, multiN: multi.n ?? 1 }
+      : opt,
+  );
   return own ? marked : [multi, ...marked];
+}
+
+/** Whether a Multiattack's text, in lower case, names an option, or all attacks of its kind: "makes two melee attacks". */
+function names(text: string, opt: Option): boolean {
+  const name = plainName(opt.name).toLowerCase();
+  if (name !== "" && text.includes(name)) return true;
+  if (opt.kind !== "attack" || !opt.id.startsWith("m:")) return false;
+  return (
+    (text.includes("melee attacks") && Boolean(opt.range?.reach)) ||
+    (text.includes("ranged attacks") && Boolean(opt.range?.normal))
+  );
 }
 
 function proseOption(prose: string | null | undefined): Option | null {
