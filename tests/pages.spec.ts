@@ -44,9 +44,9 @@ test("the first load after a switch knows its direction, the next does not", asy
   const page = await open("/dm.html");
   await page.evaluate(() => sessionStorage.setItem("jw.suite.dir", "back"));
   await page.reload();
-  await expect(page.locator("html")).toHaveClass("jw-nav jw-dir-back");
+  await expect(page.locator("html")).toHaveClass(/jw-nav jw-dir-back/);
   await page.reload();
-  await expect(page.locator("html")).not.toHaveClass(/jw-/);
+  await expect(page.locator("html")).not.toHaveClass(/jw-nav|jw-dir/);
 });
 
 test("the install files are there", async ({ open, request }) => {

@@ -33,15 +33,16 @@ export function assemblePage(folder: string, name: string): string {
   const html = fillParts(readFileSync(join(ROOT, folder, `${name}.html`), "utf8"));
   let isLater = false;
   const whole = html.replace(
-    /<(?:script|link) [^>]*(?:src|href)="\/((?:src|styles)\/[^"]+)"[^>]*>(?:<\/script>)?\n/g,
+    /<(?:script|link) [^>]*(?:src|href)="\/((?:src|styles|tests)\/[^"]+)"[^>]*>(?:<\/script>)?\n/g,
     (tag, path) => {
       if (inProject(path)) return tag;
-      // The frame's first strip is a nicety; without its main module an app is not there.
-      if (path.startsWith("src/") && !tag.includes("blocking")) isLater = true;
+      // Without its main module an app is not there; the module that blocks the first frame only helps it.
+      if (path.endsWith(".ts") && !tag.includes("blocking")) isLater = true;
       return "";
     },
   );
-  return isLater ? whole.replace(/(id="jwBootHint">)[^<]*/, `$1${LATER}`) : whole;
+  if (!isLater) return whole;
+  return whole.replace(/<script type="module".*<\/script>\n/g, "").replace(/(id="jwBootHint">)[^<]*/, `$1${LATER}`);
 }
 
 const pagesIn = (folder: string) =>
@@ -124,7 +125,7 @@ export function pages(folder = "pages"): Plugin {
       const builtFrom = (path: string) => chunks.find((chunk) => chunk.facadeModuleId === join(ROOT, path));
       for (const name of pagesIn(folder)) {
         const source = assemblePage(folder, name).replace(
-          /<script ([^>]*)src="\/(src\/[^"]+)"><\/script>/g,
+          /<script ([^>]*)src="\/((?:src|tests)\/[^"]+)"><\/script>/g,
           (tag, attributes, path) => {
             const chunk = builtFrom(path);
             if (!chunk) return tag;
