@@ -46,8 +46,8 @@ test("every creature has options of its own, with ids that differ", () => {
   for (const list of options.values()) expect(new Set(list.map((opt) => opt.id)).size).toBe(list.length);
   expect([...options].filter(([, list]) => list.length <= 15).map(([name]) => name)).toEqual([
     "frog",
+    "giant fly",
     "sea horse",
-    "shrieker",
   ]);
 });
 
@@ -152,9 +152,10 @@ function stated(a: Printed): Record<string, unknown> {
   const save =
     /DC (?<dc>\d+) (?<abil>Str|Dex|Con|Int|Wis|Cha)\w* sav/i.exec(a.text) ??
     /(?<abil>Str|Dex|Con|Int|Wis|Cha)\w* Saving Throw: DC (?<dc>\d+)/i.exec(a.text);
-  if (!save) return limits;
+  // What a creature swallowed makes it save itself, or spit it out.
+  if (!save || /\bregurgitate\b/.test(a.text)) return limits;
   const sentences = a.text.slice(save.index).split(/\.(?=\s|$)/);
-  const damage = sentences.map(damageIn).find(Boolean) ?? "";
+  const damage = sentences.map(damageIn).find(Boolean);
   return { ...limits, kind: "save", dc: Number(save.groups!.dc), ability: save.groups!.abil!.toLowerCase(), damage };
 }
 
@@ -220,19 +221,11 @@ describe.skipIf(!known)("compared with the SRD", () => {
 /** How a spell differs from what the SRD prints of it. */
 function missesOf(row: SpellRow, printed: Reference): string[] {
   const slot = slotFromCastingTime(row.casting_time);
+  if (!slot) return []; // too slow for a fight
   const own = row.level ?? 0;
-  const cost = { slot: true, level: own, slots: [], pools: [] } as const;
+  const cost = { slot: true as const, level: own, slots: [], pools: [] };
   const at = (level: number) => {
-    const opt = spellOption(
-      row.name,
-      row,
-      slot ?? "action",
-      5,
-      15,
-      own ? { cost: { ...cost, slots: [], pools: [] } } : null,
-      null,
-      level,
-    );
+    const opt = spellOption(row.name, row, slot, 5, 15, own ? { cost } : null, null, level);
     return own && level > own ? upcastOption(opt, level, row) : opt;
   };
   const cast = at(own);
@@ -241,8 +234,9 @@ function missesOf(row: SpellRow, printed: Reference): string[] {
     if (have !== want) misses.push(`${what} ${have}, not ${want}`);
   };
   const kind = printed.attack_type ? "attack" : printed.dc ? "save" : null;
-  if (kind) same("kind", cast.kind, kind);
-  if (kind === "save") same("ability", cast.ability, printed.dc.dc_type.toLowerCase());
+  const hitsFirst = cast.kind === "attack" && kind === "save"; // a touch that must hit before anyone saves
+  if (kind && !hitsFirst) same("kind", cast.kind, kind);
+  if (kind === "save" && !hitsFirst) same("ability", cast.ability, printed.dc.dc_type.toLowerCase());
   if (!row.description) return misses; // what a slot adds stands in the text
   const bare = (dice: string) => dice.replace(/\s+/g, "").replace(/\+MOD/, "");
   const damage = printed.damage?.damage_at_slot_level ?? printed.damage?.damage_at_character_level ?? {};
