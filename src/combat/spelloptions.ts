@@ -150,7 +150,7 @@ const mainText = (spell: SpellRow | null | undefined) =>
 
 const HEALS_WITH_MOD =
   /\bregains? (?:a number of )?hit points equal to (\d+d\d+) (?:\+|plus) your spellcasting ability modifier\b/i;
-const HEALS = /\b(?:regains?|restores?|restoring) (\d+d\d+) hit points\b/i;
+const HEALS = /\b(?:regains?|restores?|restoring) (\d+d\d+(?: ?\+ ?\d+)?) hit points\b/i;
 
 /** The healing of a spell cast at a level, or null. `disciple`: a Life cleric casts it from the class's list. */
 export function spellHeal(
@@ -160,7 +160,7 @@ export function spellHeal(
   disciple = false,
 ): SpellHealing | null {
   const modified = healDice(spell);
-  const dice = modified ?? HEALS.exec(mainText(spell))?.[1];
+  const dice = modified ?? HEALS.exec(mainText(spell))?.[1]?.replace(/ /g, "");
   if (!dice) return null;
   const own = spell?.level ?? 0;
   const cast = Math.max(own, castLevel || 0);

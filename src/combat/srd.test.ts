@@ -218,6 +218,30 @@ describe.skipIf(!known)("compared with the SRD", () => {
   });
 });
 
+const SHAPES: Record<string, string> = {
+  sphere: "circle",
+  cylinder: "circle",
+  cone: "cone",
+  cube: "cube",
+  line: "line",
+};
+
+/** Where the reference gives a height, or the sum of several areas. */
+const MEASURED_OTHERWISE = new Set(["Fire Storm", "Flame Strike", "Move Earth"]);
+
+/** Where the reference counts what a cast does not roll: all darts at once, hit points without dice, damage that may come later. */
+const COUNTED_OTHERWISE = new Set([
+  "Aid",
+  "Dimension Door",
+  "False Life",
+  "Fire Shield",
+  "Heal",
+  "Magic Missile",
+  "Mass Heal",
+  "Prismatic Spray",
+  "Sleep",
+]);
+
 /** How a spell differs from what the SRD prints of it. */
 function missesOf(row: SpellRow, printed: Reference): string[] {
   const slot = slotFromCastingTime(row.casting_time);
@@ -237,20 +261,19 @@ function missesOf(row: SpellRow, printed: Reference): string[] {
   const hitsFirst = cast.kind === "attack" && kind === "save"; // a touch that must hit before anyone saves
   if (kind && !hitsFirst) same("kind", cast.kind, kind);
   if (kind === "save" && !hitsFirst) same("ability", cast.ability, printed.dc.dc_type.toLowerCase());
-  if (!row.description) return misses; // what a slot adds stands in the text
-  const bare = (dice: string) => dice.replace(/\s+/g, "").replace(/\+MOD/, "");
+  const area = printed.area_of_effect;
+  if (area && cast.area && !MEASURED_OTHERWISE.has(row.name)) {
+    same("area", `${cast.area.ft}-foot ${cast.area.shape}`, `${area.size}-foot ${SHAPES[area.type]}`);
+  }
+  if (!row.description || COUNTED_OTHERWISE.has(row.name)) return misses; // what a slot adds stands in the text
+  const sum = (dice: string) => dice.replace(/\s+/g, "").replace("+MOD", "").split("+").sort().join("+");
   const damage = printed.damage?.damage_at_slot_level ?? printed.damage?.damage_at_character_level ?? {};
   for (const [level, dice] of Object.entries<string>(damage)) {
-    same(
-      `damage at level ${level}`,
-      at(Number(level))
-        .dmg.map((group) => group.dice)
-        .join("+"),
-      bare(dice),
-    );
+    const rolled = at(Number(level)).dmg.map((group) => group.dice);
+    same(`damage at level ${level}`, sum(rolled.join("+")), sum(dice));
   }
   for (const [level, dice] of Object.entries<string>(printed.heal_at_slot_level ?? {})) {
-    same(`healing at level ${level}`, spellHeal(row, 0, Number(level))?.expr, bare(dice));
+    same(`healing at level ${level}`, sum(spellHeal(row, 0, Number(level))?.expr ?? ""), sum(dice));
   }
   return misses;
 }
