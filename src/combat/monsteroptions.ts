@@ -111,7 +111,8 @@ function addLimits(opt: Option, full: string, plain: string): void {
     opt.recharge = Number(recharge);
     opt.rechargeKey = `${base.replace(/\|/g, "/").slice(0, 60)}|${recharge}`;
   }
-  const max = usesPerDay(full);
+  // What only a rest brings back counts as one use a day.
+  const max = usesPerDay(full) || (/\(recharges? after\b/i.test(full) ? 1 : 0);
   if (max && !opt.cost) opt.cost = { day: plain, max };
 }
 

@@ -75,7 +75,7 @@ const printed2024 = (a: Reference): Printed => ({
   text: a.desc,
   slot: SLOTS[a.action_type] ?? "",
   ...(a.action_type === "LEGENDARY_ACTION" && { la: 1 }),
-  ...(a.uses_type === "RECHARGE_ON_ROLL" && { recharge: a.uses_param }),
+  ...(a.uses_type?.startsWith("RECHARGE") && (a.uses_param ? { recharge: a.uses_param } : { day: 1 })),
   ...(a.uses_type === "PER_DAY" && { day: a.uses_param }),
 });
 
@@ -89,6 +89,7 @@ const printed2014 =
       ...(slot === "legendary" && { la: Number(/Costs (\d)/.exec(a.name)?.[1] ?? 1) }),
       ...(a.usage?.type === "recharge on roll" && { recharge: a.usage.min_value }),
       ...(a.usage?.type === "per day" && { day: a.usage.times }),
+      ...(a.usage?.type === "recharge after rest" && { day: 1 }),
     };
     if (a.name !== "Breath Weapons") return [action];
     // One action of the book, with a paragraph for each breath: "Fire Breath. The dragon …"
