@@ -156,23 +156,23 @@ function traitOption(trait: TraitRow, grants: string[]): Option[] {
 
 // ---------------------------------------------------------------- spells
 
+/** The part of a turn that a spell's frequency names. */
+const OFTEN: readonly (readonly [RegExp, OptionSlot])[] = [
+  [/^legendary/i, "legendary"],
+  [/bonus action/i, "bonus"],
+  [/reaction/i, "reaction"],
+];
+
 function monsterSpell(name: string, monster: MonsterRow, ctx: SpellContext): Option[] {
   if (!name) return [];
   const often = monster.spell_freq && Object.hasOwn(monster.spell_freq, name) ? (monster.spell_freq[name] ?? "") : "";
   const spell = ctx.spellLookup?.(name) ?? null;
   const own = spell ? slotFromCastingTime(spell.casting_time) : null;
   if (spell && !own) return []; // casting takes longer than a turn
-  const legendary = /^legendary/i.test(often);
-  const stated: OptionSlot | "" = legendary
-    ? "legendary"
-    : /bonus action/i.test(often)
-      ? "bonus"
-      : /reaction/i.test(often)
-        ? "reaction"
-        : "";
+  const stated = OFTEN.find(([words]) => words.test(often))?.[1];
   const block = stated ? null : blockOf(name, monster);
-  const slot = stated || (block?.shows === "trait" ? (own ?? "action") : (block?.shows ?? "action"));
-  const cost = legendary ? { la: Number(/\bcosts? (\d+)/i.exec(often)?.[1] ?? 1) } : null;
+  const slot = stated ?? (block?.shows === "trait" ? (own ?? "action") : (block?.shows ?? "action"));
+  const cost = stated === "legendary" ? { la: Number(/\bcosts? (\d+)/i.exec(often)?.[1] ?? 1) } : null;
   const limit = spellLimit(name, often, block?.shows === "trait" ? block.label : "") ?? cost;
   const { spell_atk: hit, spell_dc: dc } = monster;
   return [spellOption(name, spell, slot, hit, dc, limit && { cost: limit }, monster)];
@@ -216,7 +216,7 @@ export function legendaryParts(list: Option[]): void {
   }
 }
 
-const ATTACK_PARTS = ["kind", "hit", "range", "advIf", "onHit", "critMin", "dmg", "riders", "alts"] as const;
+const ATTACK_PARTS = ["kind", "hit", "range", "advIf", "onHit", "onFail", "critMin", "dmg", "riders", "alts"] as const;
 
 /** The legendary action becomes the attack, at its own price. */
 function makeAttack(opt: Option, attack: Option): void {

@@ -6,7 +6,7 @@ import { beforeAll, describe, expect, test } from "vitest";
 import { assemble } from "../../tools/data/files";
 import type { MonsterRow, SpellRow } from "../player/data/rows";
 import { monsterOptions, multiattackCount } from "./monsteroptions";
-import { type Option, plainName, slotFromCastingTime } from "./options";
+import { type Option, plainName, slotFromCastingTime, slug } from "./options";
 import { spellHeal, spellOption } from "./spelloptions";
 import { spellIndex } from "./spellpick";
 import { upcastOption } from "./upcast";
@@ -98,13 +98,13 @@ const printed2014 =
   };
 
 /** Every creature once, from the printing that the rules data takes it from. */
-function printedCreatures(): { name: string; actions: Printed[] }[] {
+function printedCreatures(): { name: string; actions: Printed[]; spells: string[] }[] {
   const one = new Set(monsters.filter((row) => row.edition === "one").map((row) => row.name.toLowerCase()));
   const isOne = (m: Reference) => one.has(m.name.toLowerCase());
   return [
     ...reference(2024, "monsters")
       .filter(isOne)
-      .map((m) => ({ name: m.name, actions: (m.actions ?? []).map(printed2024) })),
+      .map((m) => ({ name: m.name, actions: (m.actions ?? []).map(printed2024), spells: [] })),
     ...reference(2014, "monsters")
       .filter((m) => !isOne(m) && !/, .* Form$/.test(m.name))
       .map((m) => ({
@@ -114,6 +114,9 @@ function printedCreatures(): { name: string; actions: Printed[] }[] {
           ...(m.reactions ?? []).flatMap(printed2014("reaction")),
           ...(m.legendary_actions ?? []).flatMap(printed2014("legendary")),
         ],
+        spells: (m.special_abilities ?? [])
+          .flatMap((a: Reference) => a.spellcasting?.spells ?? [])
+          .map((x: Reference) => x.name),
       })),
   ];
 }
@@ -180,8 +183,13 @@ function ruled(opt: Option): Record<string, unknown> {
 describe.skipIf(!known)("compared with the SRD", () => {
   test("every action of every creature has its bonus, reach, damage, DC and limits", () => {
     const misses: string[] = [];
-    for (const { name, actions } of printedCreatures()) {
+    const find = spellIndex(spells);
+    for (const { name, actions, spells: cast } of printedCreatures()) {
       const list = options.get(name.toLowerCase()) ?? [];
+      for (const spell of cast) {
+        const inTime = slotFromCastingTime(find(spell, "classic")?.casting_time);
+        if (inTime && !list.some((opt) => opt.id === `s:${slug(spell)}`)) misses.push(`${name}: no ${spell}`);
+      }
       const copied = list.some((opt) => opt.id.endsWith(":bonus"));
       for (const action of actions) {
         if (action.name === "Spellcasting") continue; // its spells are options each
