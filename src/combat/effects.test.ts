@@ -11,7 +11,7 @@ import {
   splitDamage,
   whenOf,
 } from "./effects";
-import { mini, option } from "./testing";
+import { mini, option } from "./combat.fixture";
 
 test.each([
   ["The target has the Poisoned condition for 1 minute.", { conds: ["poisoned"], rounds: 10 }],

@@ -10,7 +10,7 @@ import {
   releases,
   withGrappler,
 } from "./grapple";
-import { mini } from "./testing";
+import { mini } from "./combat.fixture";
 
 test("escape DCs", () => {
   expect(escapeDCFor({ str: 18, cr: 5 })).toBe(15);

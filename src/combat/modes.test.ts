@@ -10,7 +10,7 @@ import {
   saveMode,
   unseenActor,
 } from "./modes";
-import { mini } from "./testing";
+import { mini } from "./combat.fixture";
 
 const heldBy = (by?: string): ConditionEntry => ({ id: "grappled", rounds: null, save: null, ...(by && { by }) });
 const wolfClause = { advIf: { cond: "grappled", byActor: true } } as const;

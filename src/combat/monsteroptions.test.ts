@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { MonsterAttackRow, MonsterRow, SpellRow } from "../player/data/rows";
 import { monsterOptions } from "./monsteroptions";
 import type { Option } from "./options";
-import { mini } from "./testing";
+import { mini } from "./combat.fixture";
 import { newTurn, spend } from "./turn";
 
 const claw: MonsterAttackRow = {

@@ -10,7 +10,7 @@ import {
   uniqueIds,
   withStandard,
 } from "./options";
-import { option } from "./testing";
+import { option } from "./combat.fixture";
 
 test("names as ids", () => {
   expect(["Healer’s Kit", "Extra Attack (2)", " - "].map(slug)).toEqual(["healers-kit", "extra-attack-2", ""]);

@@ -21,7 +21,7 @@ import {
   type SlotGroup,
   turnFor,
 } from "./rules";
-import { mini, option } from "./testing";
+import { mini, option } from "./combat.fixture";
 import { newTurn } from "./turn";
 
 const hero = (given: object = {}) =>
