@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { mini, option } from "./combat.fixture";
 import {
   activeGroups,
   areaStyle,
@@ -11,7 +12,6 @@ import {
   splitDamage,
   whenOf,
 } from "./effects";
-import { mini, option } from "./combat.fixture";
 
 test.each([
   ["The target has the Poisoned condition for 1 minute.", { conds: ["poisoned"], rounds: 10 }],

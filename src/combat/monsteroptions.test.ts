@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import type { MonsterAttackRow, MonsterRow, SpellRow } from "../player/data/rows";
+import { mini } from "./combat.fixture";
 import { monsterOptions } from "./monsteroptions";
 import type { Option } from "./options";
-import { mini } from "./combat.fixture";
 import { newTurn, spend } from "./turn";
 
 const claw: MonsterAttackRow = {
