@@ -3,8 +3,9 @@ import { mini, option } from "./combat.fixture";
 import {
   activeGroups,
   areaStyle,
+  type Effect,
+  effectOf,
   effectsFor,
-  NO_EFFECT,
   parseEffect,
   type RiderContext,
   riderHolds,
@@ -35,7 +36,7 @@ test.each([
   ],
   ["The target has the Prone condition until the start of the old giant's next turn.", { conds: ["prone"], rounds: 1 }],
 ])("effect of: %s", (text, effect) => {
-  expect(parseEffect(text, "Concentration, up to 1 minute")).toEqual({ ...NO_EFFECT, ...effect });
+  expect(parseEffect(text, "Concentration, up to 1 minute")).toEqual(effectOf(effect as Partial<Effect>));
 });
 
 test("a second failure has its own condition, for what is left of the time", () => {
@@ -56,7 +57,7 @@ test("hits and failed saves read their own part of the text", () => {
   const ghoul =
     "Hit: 9 damage. The target must succeed on a DC 10 Constitution saving throw or be paralyzed for 1 minute.";
   expect(effectsFor(option({ kind: "attack", text: ghoul }))).toEqual({
-    onFail: { ...NO_EFFECT, conds: ["paralyzed"], rounds: 10 },
+    onFail: effectOf({ conds: ["paralyzed"], rounds: 10 }),
   });
   const save = "Failure: 10 damage. Success: Half damage. The target is deafened.";
   expect(effectsFor(option({ kind: "save", text: save }))).toEqual({});

@@ -65,8 +65,8 @@ export interface RiderContext {
   alt: DamageAlternative | null; // the one chosen, if any
 }
 
-/** An effect that does nothing. */
-export const NO_EFFECT: Readonly<Effect> = {
+/** An effect with only the given parts. */
+export const effectOf = (parts: Partial<Effect>): Effect => ({
   conds: [],
   choose: false,
   esc: 0,
@@ -75,7 +75,8 @@ export const NO_EFFECT: Readonly<Effect> = {
   mark: "",
   endInvisible: false,
   reveal: false,
-};
+  ...parts,
+});
 
 /** What the texts cannot show, by the key of the option's name. */
 const EFFECTS = new Map<string, { onHit?: Partial<Effect>; onFail?: Partial<Effect>; look?: FxStyle }>([
@@ -118,14 +119,13 @@ export function parseEffect(text: string, duration?: string | null): Effect | nu
     const second = conditionId(found[3] ?? found[6]);
     const conds = second && second !== first ? [first, second] : [first];
     const rounds = lastingOf(sentenceAt(t, found.index), duration);
-    const effect: Effect = {
-      ...NO_EFFECT,
+    const effect = effectOf({
       conds,
       choose: conds.length > 1 && (found[2] ?? found[5])?.toLowerCase() === "or",
       esc: Number(/\bescape DC (\d+)/i.exec(t)?.[1] ?? 0),
       rounds,
       repeat: REPEATS.test(t),
-    };
+    });
     const then = secondStage(t, effect, duration);
     return then ? { ...effect, then } : effect;
   }
@@ -172,8 +172,8 @@ export function effectsFor(opt: Option, spell?: SpellRow | null): Pick<Option, "
   const known = EFFECTS.get(keyOf(opt.name));
   if (known?.onHit || known?.onFail) {
     return {
-      ...(known.onHit && { onHit: { ...NO_EFFECT, ...known.onHit } }),
-      ...(known.onFail && { onFail: { ...NO_EFFECT, ...known.onFail } }),
+      ...(known.onHit && { onHit: effectOf(known.onHit) }),
+      ...(known.onFail && { onFail: effectOf(known.onFail) }),
     };
   }
   const text = spell?.description || opt.text;

@@ -4,7 +4,7 @@ import type { AbilityKey, MonsterRow, SpellRow } from "../player/data/rows";
 import type { Sheet } from "../player/rules/types";
 import { buffFor } from "./buffs";
 import { statblockCantrip } from "./cantrip";
-import { effectsFor, NO_EFFECT, sightNeeded } from "./effects";
+import { effectOf, effectsFor, sightNeeded } from "./effects";
 import { keyOf, type Option, type OptionSlot, plainName, SCRIPTED, scriptKey, signed } from "./options";
 import { parseRange, type RangeSpec } from "./range";
 
@@ -131,7 +131,7 @@ function addBuff(opt: Option, name: string, spell: SpellRow): void {
   if (!buff) return;
   if (buff.mark && opt.kind === "effect") opt.mark = buff.mark;
   if (buff.failMark && opt.kind === "save" && !opt.onFail?.mark) {
-    opt.onFail = { ...NO_EFFECT, ...opt.onFail, mark: buff.failMark };
+    opt.onFail = effectOf({ ...opt.onFail, mark: buff.failMark });
   }
   if (!opt.area) opt.targets ??= buff.targets;
   if (buff.perLevel) {
