@@ -35,3 +35,23 @@ export async function readWhole(path: string): Promise<string | null> {
     throw failure;
   }
 }
+
+/** The file's value; null when there is no file. One that is no JSON is named in the error and left as it is. */
+export async function readJson(path: string): Promise<unknown> {
+  const text = await readWhole(path);
+  try {
+    return text === null ? null : JSON.parse(text);
+  } catch {
+    throw new Error(`${path} is damaged. Repair it, or move it away to start without it.`);
+  }
+}
+
+/** Runs tasks one after the other. Each caller gets the outcome of its own; a failed one does not stop the next. */
+export function inTurn(): <Gain>(task: () => Promise<Gain>) => Promise<Gain> {
+  let last: Promise<unknown> = Promise.resolve();
+  return (task) => {
+    const run = last.then(task);
+    last = run.catch(() => {}); // its own caller hears of it
+    return run;
+  };
+}

@@ -1,5 +1,6 @@
 // A test's hand on the wire: it sees every request for the table's data and says what becomes of it.
 import type { HttpBindings } from "@hono/node-server";
+import { RESPONSE_ALREADY_SENT } from "@hono/node-server/utils/response";
 import type { MiddlewareHandler } from "hono";
 
 /** A request as the hook sees it. */
@@ -16,6 +17,7 @@ export interface Fate {
   late?: number; // ms that the answer is held back
   lose?: "request" | "answer"; // the connection breaks before or after the server has dealt with it
   refuse?: { status: number; body?: unknown }; // answered like this, and nothing done
+  silence?: true; // an event stream that opens and never delivers, as behind some proxies
 }
 
 /** May also wait for as long as it likes before it answers. */
@@ -23,9 +25,9 @@ export type Hook = (seen: Seen) => Fate | undefined | void | Promise<Fate | unde
 
 const pause = (ms: number | undefined) => (ms ? new Promise((done) => setTimeout(done, ms)) : undefined);
 
-export function throughHook(hook: Hook): MiddlewareHandler<{ Bindings: HttpBindings }> {
+export function throughHook(hook: Hook): MiddlewareHandler {
   return async (c, next) => {
-    const { incoming, outgoing } = c.env;
+    const { incoming, outgoing } = c.env as HttpBindings;
     // A browser silently repeats a request whose connection breaks when that connection was used before.
     outgoing.shouldKeepAlive = false;
     const isText = c.req.method === "POST" && !c.req.path.startsWith("/api/upload");
@@ -38,6 +40,11 @@ export function throughHook(hook: Hook): MiddlewareHandler<{ Bindings: HttpBindi
       })) ?? {};
     await pause(fate.wait);
     if (fate.refuse) return Response.json(fate.refuse.body ?? {}, { status: fate.refuse.status });
+    if (fate.silence) {
+      outgoing.writeHead(200, { "Content-Type": "text/event-stream" });
+      outgoing.flushHeaders();
+      return RESPONSE_ALREADY_SENT;
+    }
     if (fate.lose !== "request") await next();
     await pause(fate.late);
     if (fate.lose) incoming.socket.destroy();

@@ -3,7 +3,7 @@
 import { createHash, createHmac, randomBytes, randomInt, timingSafeEqual } from "node:crypto";
 import { join } from "node:path";
 import type { TableRole } from "../src/core/bus/types";
-import { readWhole, writeWhole } from "./disk";
+import { readJson, writeWhole } from "./disk";
 
 /** What the keys file holds. */
 interface KeyFile {
@@ -14,7 +14,7 @@ interface KeyFile {
 
 /** A device that was let in. */
 export interface Guest {
-  device: string; // its id, known to this browser and the server alone
+  device: string; // a name for it that gives nothing away: its id is a secret of the browser's
   role: TableRole;
 }
 
@@ -43,6 +43,7 @@ const LOCK_MS = 5 * 60_000;
 const ADDRESSES_REMEMBERED = 1000;
 
 const DEVICE_ID = /^[\w-]{22}$/;
+const DEVICE_NAME_LENGTH = 16;
 
 const makeKey = (length: number) => Array.from({ length }, () => LETTERS[randomInt(LETTERS.length)]).join("");
 const digest = (text: string) => createHash("sha256").update(text).digest();
@@ -50,12 +51,9 @@ const same = (a: string, b: string) => timingSafeEqual(digest(a), digest(b));
 
 async function readKeys(folder: string): Promise<KeyFile> {
   const path = join(folder, "keys.json");
-  const text = await readWhole(path);
-  if (text !== null) {
-    const kept = JSON.parse(text) as Partial<KeyFile>;
-    if (kept.player && kept.dm && kept.secret) return kept as KeyFile;
-    throw new Error(`${path} is damaged. Delete it to get new keys.`);
-  }
+  const kept = (await readJson(path)) as Partial<KeyFile> | null;
+  if (kept?.player && kept.dm && kept.secret) return kept as KeyFile;
+  if (kept) throw new Error(`${path} lacks a key. Move it away to get new ones.`);
   const made: KeyFile = {
     player: makeKey(PLAYER_KEY_LENGTH),
     dm: makeKey(DM_KEY_LENGTH),
@@ -112,7 +110,9 @@ export async function openKeys(folder: string, now: () => number = Date.now): Pr
     guest: (pass) => {
       const [device = "", proof = ""] = (pass ?? "").split(".");
       if (!DEVICE_ID.test(device)) return null;
-      for (const role of ["dm", "player"] as const) if (same(proof, sign(device, role))) return { device, role };
+      for (const role of ["dm", "player"] as const)
+        if (same(proof, sign(device, role)))
+          return { device: digest(device).toString("base64url").slice(0, DEVICE_NAME_LENGTH), role };
       return null;
     },
   };

@@ -6,9 +6,18 @@ import { createAdaptorServer, type HttpBindings } from "@hono/node-server";
 import { type Context, Hono } from "hono";
 import { getCookie, setCookie } from "hono/cookie";
 import type { WhoAmI } from "../src/core/bus/types";
+import { tableApi } from "./api";
+import { openBoard } from "./board";
+import { type Characters, openCharacters } from "./characters";
 import { serveFiles } from "./files";
 import { type Hook, throughHook } from "./hook";
 import { openKeys } from "./keys";
+import { openPacks } from "./packs";
+import { openPeople } from "./people";
+import { openPost, type Post } from "./post";
+import { openRelay, type Relay } from "./relay";
+import { openSession } from "./session";
+import { openUploads } from "./uploads";
 
 const PROJECT = join(import.meta.dirname, "..");
 
@@ -18,6 +27,9 @@ const PASS_SECONDS = 365 * 24 * 60 * 60;
 
 /** Put on the address of a player who was let in: the page then opens joined to the table. */
 const ARRIVAL_MARK = "#jw-joined";
+
+/** How long a closing server waits for the requests that it has begun to answer. */
+const LAST_ANSWERS_MS = 2000;
 
 export interface ServerOptions {
   port: number; // 0 takes a free one
@@ -33,6 +45,9 @@ export interface TableServer {
   url: string; // for this computer, without a slash at the end
   playerKey: string;
   dmKey: string;
+  characters: Characters;
+  /** Sends a message of the table's own to its windows. */
+  tell: Post["tell"];
   /** Ends every connection and answers once all is written. */
   close: () => Promise<void>;
 }
@@ -55,10 +70,16 @@ function listen(server: Server, port: number, host: string): Promise<number> {
 export async function startServer(options: ServerOptions): Promise<TableServer> {
   const { dataDir, pages = join(PROJECT, "dist"), rules = join(PROJECT, "data"), host = "127.0.0.1", hook } = options;
   const keys = await openKeys(dataDir);
+  const characters = await openCharacters(dataDir);
+  const uploads = await openUploads(dataDir);
+  const board = await openBoard(dataDir);
+  const post: Post = openPost(board, characters, () => relay);
+  const relay: Relay = openRelay(post.wholeBoard);
   const files = serveFiles([
     { at: "", folder: pages },
     { at: "data", folder: rules },
   ]);
+  const assets = serveFiles([{ at: "assets", folder: uploads.folder }]);
   const app = new Hono<{ Bindings: HttpBindings }>();
   if (hook) app.use("/api/*", throughHook(hook));
 
@@ -75,6 +96,17 @@ export async function startServer(options: ServerOptions): Promise<TableServer> 
     return c.json<WhoAmI>({ role: found });
   });
 
+  const table = {
+    relay,
+    post,
+    characters,
+    uploads,
+    session: await openSession(dataDir),
+    packs: openPacks(dataDir),
+    people: await openPeople(dataDir),
+  };
+  const guestOf = (c: Context) => keys.guest(getCookie(c, PASS));
+  app.route("/", tableApi(table, guestOf));
   app.all("/api/*", (c) => c.json({ error: "this table has no such service" }, 404));
 
   app.get("*", async (c) => {
@@ -94,7 +126,9 @@ export async function startServer(options: ServerOptions): Promise<TableServer> 
       url.searchParams.delete("key");
       return c.redirect(`${url.pathname.replace(/^\/+/, "/")}${url.search}${ARRIVAL_MARK}`);
     }
-    return (await files(url.pathname, c.req.raw.headers)) ?? c.text("There is no such page at this table.", 404);
+    const { headers } = c.req.raw;
+    const found = (await files(url.pathname, headers)) ?? (guestOf(c) && (await assets(url.pathname, headers)));
+    return found || c.text("There is no such page at this table.", 404);
   });
 
   const server = createAdaptorServer({ fetch: app.fetch }) as Server;
@@ -104,10 +138,16 @@ export async function startServer(options: ServerOptions): Promise<TableServer> 
     url: `http://${host === "127.0.0.1" ? host : "localhost"}:${port}`,
     playerKey: keys.player,
     dmKey: keys.dm,
-    close: () =>
-      new Promise((done) => {
-        server.close(() => done());
-        server.closeAllConnections();
-      }),
+    characters,
+    tell: post.tell,
+    close: async () => {
+      relay.close();
+      await new Promise((done) => {
+        server.close(done);
+        server.closeIdleConnections();
+        setTimeout(() => server.closeAllConnections(), LAST_ANSWERS_MS).unref();
+      });
+      await board.settled();
+    },
   };
 }

@@ -1,15 +1,18 @@
 // The few readers that build a clean board record from anything. None of them fails.
-// A number is a finite JSON number: digits in a text are text. Fog, terrain and purses read numbers more freely, and do so
-// themselves.
+// A number is a finite JSON number: digits in a text are text. Only fog and terrain read numbers more freely, with
+// `looseWhole`.
 import { asText, clamp, randomDigits } from "../geo";
 
 const NOTHING: Readonly<Record<string, unknown>> = Object.freeze({});
 
+/** Whether this is a record: an object, but no list. */
+export function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
 /** The value as a record to read fields from; an empty one for anything else, a list included. */
 export function record(value: unknown): Readonly<Record<string, unknown>> {
-  return typeof value === "object" && value !== null && !Array.isArray(value)
-    ? (value as Record<string, unknown>)
-    : NOTHING;
+  return isRecord(value) ? value : NOTHING;
 }
 
 /** The text cut to `max` characters; "" for anything else. */
@@ -19,18 +22,54 @@ export function text(value: unknown, max: number): string {
 
 /** The text trimmed and then cut to `max` characters; "" for anything else and when only white space is left. */
 export function trimmed(value: unknown, max: number): string {
-  return typeof value === "string" ? value.trim().slice(0, max) : "";
+  // A cut may leave a blank at the end, which the next reader of the same record would take off.
+  return typeof value === "string" ? value.trim().slice(0, max).trimEnd() : "";
+}
+
+/** A flag that is set, or left out. */
+export function flag(value: unknown): true | undefined {
+  return value === true ? true : undefined;
+}
+
+/** Whether this is a number that can be worked with. */
+export function isNumber(value: unknown): value is number {
+  return Number.isFinite(value);
 }
 
 /** The number held within low and high; `fallback` for anything else. */
-export function number(value: unknown, low: number, high: number, fallback: number): number {
+export function number<Else>(value: unknown, low: number, high: number, fallback: Else): number | Else {
   // Adding 0 turns -0 into 0, which is what a copy that travelled as JSON holds.
-  return Number.isFinite(value) ? clamp(value as number, low, high) + 0 : fallback;
+  return isNumber(value) ? clamp(value, low, high) + 0 : fallback;
 }
 
 /** The number held within low and high and made whole: halves go up, and never -0. `fallback` for anything else. */
-export function whole(value: unknown, low: number, high: number, fallback: number): number {
-  return Number.isFinite(value) ? clamp(Math.round(value as number), low, high) + 0 : fallback;
+export function whole<Else>(value: unknown, low: number, high: number, fallback: Else): number | Else {
+  return isNumber(value) ? clamp(Math.round(value), low, high) + 0 : fallback;
+}
+
+/** As `whole` for a number of at least 1, such as rounds left; nothing for less. */
+export function count(value: unknown, high: number): number | undefined {
+  return isNumber(value) && value >= 1 ? whole(value, 1, high, undefined) : undefined;
+}
+
+/** A whole number from a number, a numeric text or null, which reads as 0; NaN for anything else. */
+export function looseWhole(value: unknown): number {
+  const n = typeof value === "object" && value !== null ? Number.NaN : Number(value);
+  return Number.isFinite(n) ? Math.round(n) + 0 : Number.NaN;
+}
+
+/** The record without the fields that have no value. */
+export function present<Fields extends object>(fields: Fields): Fields {
+  const kept = {} as Fields;
+  for (const key in fields) if (fields[key] !== undefined) kept[key] = fields[key];
+  return kept;
+}
+
+/** A record for keys that come from outside: it inherits nothing, so every key is its own. */
+export function dictionary<Value>(entries: Iterable<readonly [key: string, value: Value]>): Record<string, Value> {
+  const kept: Record<string, Value> = Object.create(null);
+  for (const [key, value] of entries) kept[key] = value;
+  return kept;
 }
 
 /** A record's id as text of at most 80 characters; a new random one when it has none. */
@@ -38,9 +77,14 @@ export function recordId(value: unknown): string {
   return (value ? asText(value).slice(0, 80) : "") || randomDigits(11);
 }
 
+/** The value when the list has it. */
+export function oneOf<Word extends string>(list: readonly Word[], value: unknown): Word | undefined {
+  return list.includes(value as Word) ? (value as Word) : undefined;
+}
+
 /** Degrees from 0 up to 360; `fallback` when the value is no number. */
 export function normRot(value: unknown, fallback: number): number {
-  const degrees = Number.isFinite(value) ? (value as number) : fallback;
+  const degrees = isNumber(value) ? value : fallback;
   return ((degrees % 360) + 360) % 360;
 }
 

@@ -1,0 +1,53 @@
+// The devices that sit at the table: what their players call themselves, and which are there right now.
+import { join } from "node:path";
+import { record, text } from "../src/core/board/read";
+import { inTurn, readJson, writeWhole } from "./disk";
+
+/** A phone whose pings stay away for this long is gone. It sends one every 5 seconds. */
+const GONE_MS = 15_000;
+const NAME_MAX = 32;
+
+/** One device as the DM sees it. */
+export interface Person {
+  device: string;
+  name: string; // "" until the player gave one
+  online: boolean;
+  visible: boolean; // the page is on screen
+}
+
+export interface People {
+  rename: (device: string, name: unknown) => Promise<boolean>;
+  ping: (device: string, visible: boolean) => void;
+  list: () => Person[];
+}
+
+export async function openPeople(folder: string, now: () => number = Date.now): Promise<People> {
+  const path = join(folder, "players.json");
+  const kept = record(await readJson(path));
+  let names = new Map(Object.entries(kept).map(([device, name]) => [device, text(name, NAME_MAX)]));
+  const pings = new Map<string, { at: number; visible: boolean }>();
+  const write = inTurn();
+
+  return {
+    rename: async (device, name) => {
+      const clean = text(name, 200).replace(/\s+/g, " ").trim().slice(0, NAME_MAX);
+      if (!clean) return false;
+      if (names.get(device) === clean) return true;
+      await write(async () => {
+        const next = new Map(names).set(device, clean);
+        await writeWhole(path, JSON.stringify(Object.fromEntries(next)));
+        names = next;
+      });
+      return true;
+    },
+    ping: (device, visible) => {
+      pings.set(device, { at: now(), visible });
+    },
+    list: () =>
+      [...new Set([...names.keys(), ...pings.keys()])].map((device) => {
+        const ping = pings.get(device);
+        const online = ping !== undefined && now() - ping.at < GONE_MS;
+        return { device, name: names.get(device) ?? "", online, visible: online && ping.visible };
+      }),
+  };
+}

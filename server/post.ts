@@ -1,0 +1,219 @@
+// What the server does with a message that a window posts: checks it, changes the table's board, and sends it on to the
+// windows that it is for, to each as much as it may see.
+import { findById } from "../src/core/board/read";
+import { BOARD_TYPES } from "../src/core/bus/messages";
+import type { BusMessage, MessageType } from "../src/core/bus/types";
+import type { KeptBoard } from "./board";
+import type { Characters } from "./characters";
+import { checkPlayerPost } from "./playerposts";
+import { type Listener, type Relay, SERVER } from "./relay";
+import { changesOrder, type Owns, visibleBoard, visibleChange, visibleCombat } from "./sight";
+
+/** Message ids that are remembered: a browser may repeat a request whose answer got lost. */
+const IDS_MAX = 5000;
+
+const CHANGES: ReadonlySet<string> = new Set<MessageType>([...BOARD_TYPES, "state:full"]);
+const MOVES: ReadonlySet<string> = new Set<MessageType>(["mini:move", "fx:move", "fx:rot", "light:move"]);
+
+/** Types for the phones of one character. */
+const FOR_CHARACTER: ReadonlySet<string> = new Set<MessageType>([
+  "roll:ask",
+  "roll:ask-cancel",
+  "roll:ask-verdict",
+  "act:res",
+  "react:ask",
+  "hit:note",
+  "insp:give",
+]);
+
+/** Types for the DM's windows. */
+const FOR_DM: ReadonlySet<string> = new Set<MessageType>([
+  "act:req",
+  "act:cancel",
+  "turn:end",
+  "react:ans",
+  "hit:ack",
+  "rest:taken",
+  "note:dm",
+  "spell:cast",
+  "fx:arm",
+  "asks:list",
+  "asks:act",
+  "act:claim",
+  "dm:here",
+]);
+
+/** Types that phones do not get. */
+const FOR_SCREENS: ReadonlySet<string> = new Set<MessageType>(["aim:set", "aim:clear"]);
+
+/** Changes that are remembered, to see which of them a window had not read when it made its own. */
+const HISTORY_MAX = 1000;
+
+/** Stands for everything on the board. */
+const ALL = "*";
+
+/** A change of the board. */
+interface Change {
+  n: number; // of its message
+  cid: string; // the window that made it
+  only?: string; // the one window that it was sent to
+  msg: BusMessage;
+  things: readonly string[];
+}
+
+/**
+ * What a message changes on the board. Where two windows change the same thing at once, they end up with different boards
+ * unless one of them is told. "mini+" stands for the list of tokens: who is on it, in which order, and whether it is full.
+ */
+function thingsOf(msg: BusMessage): readonly string[] {
+  const [kind = "", deed] = msg.t.split(":");
+  if (msg.t === "state:full" || deed === "clear") return [ALL];
+  const { id, k, mini, fx, light } = msg as unknown as Record<string, { id?: unknown } | undefined>;
+  const one = id ?? (mini ?? fx ?? light)?.id;
+  if (deed === "add" || deed === "del")
+    return [`${kind}:${one}`, `${kind}+`, ...(mini || kind === "mini" ? ["combat"] : [])];
+  if (one !== undefined) return [`${kind}:${one}`];
+  return [k === undefined ? kind : `${kind}:${k}`];
+}
+
+const overlap = (a: readonly string[], b: readonly string[]) =>
+  a.includes(ALL) || b.includes(ALL) || a.some((thing) => b.includes(thing));
+
+export interface Post {
+  /** Takes a message from a window that has read up to a parcel's number; null when it was taken, else why not. */
+  take: (from: Listener, msg: BusMessage, read: number) => Promise<string | null>;
+  /** Sends a message of the server's own. */
+  tell: (msg: BusMessage, to?: (one: Listener) => boolean) => void;
+  /** The whole board as a window may see it. */
+  wholeBoard: (to: Listener) => BusMessage | null;
+}
+
+export function openPost(kept: KeptBoard, characters: Characters, relay: () => Relay): Post {
+  const ids = new Set<string>();
+  const history: Change[] = [];
+
+  const ownsOf =
+    (device: string): Owns =>
+    (charId) =>
+      characters.holder(charId) === device;
+
+  /** False when the message came before. */
+  const isNew = (id: string | undefined) => {
+    if (!id) return true;
+    if (ids.has(id)) return false;
+    ids.add(id);
+    const oldest = ids.values().next();
+    if (ids.size > IDS_MAX && !oldest.done) ids.delete(oldest.value);
+    return true;
+  };
+
+  /** Whether a window is among those that a message is for. */
+  const isFor = (msg: BusMessage, to: Listener): boolean => {
+    if (FOR_DM.has(msg.t)) return to.guest.role === "dm";
+    if (FOR_SCREENS.has(msg.t)) return to.guest.role === "dm" || to.isDisplay;
+    if (!FOR_CHARACTER.has(msg.t)) return true;
+    return characters.holder((msg as BusMessage & { charId: string }).charId) === to.guest.device;
+  };
+
+  /** Changes by others that a window had not read; null when that is too long ago to know. */
+  const unreadBy = (from: Listener, read: number): Change[] | null => {
+    const first = history[0];
+    if (first && history.length >= HISTORY_MAX && read < first.n) return null;
+    return history.filter((one) => one.n > read && (one.only ? one.only === from.cid : one.cid !== from.cid));
+  };
+
+  const note = (change: Change) => {
+    history.push(change);
+    if (history.length > HISTORY_MAX) history.shift();
+  };
+
+  /** Tells a window that its own move came last, after another's that it had not read when it moved. */
+  const sendBack = (to: Listener, { _mid, ...msg }: BusMessage, things: readonly string[]) => {
+    const n = relay().next();
+    note({ n, cid: SERVER, only: to.cid, msg: msg as BusMessage, things });
+    relay().send(to, n, SERVER, msg as BusMessage);
+  };
+
+  const pass = (from: Listener, msg: BusMessage, hidden: boolean) => {
+    const { board } = kept;
+    const n = relay().next();
+    const isChange = CHANGES.has(msg.t);
+    if (isChange) note({ n, cid: from.cid, msg, things: thingsOf(msg) });
+    const refreshesOrder = board.combat !== null && changesOrder(msg, hidden);
+    for (const to of relay().listeners()) {
+      if (to === from || !isFor(msg, to)) continue;
+      const owns = ownsOf(to.guest.device);
+      const isDm = to.guest.role === "dm";
+      const seen = isDm || !isChange ? msg : visibleChange(msg, hidden, board, owns);
+      if (seen) relay().send(to, n, from.cid, seen === msg || !msg._mid ? seen : { ...seen, _mid: msg._mid });
+      if (refreshesOrder && !isDm)
+        relay().send(to, relay().next(), SERVER, {
+          t: "combat:set",
+          combat: visibleCombat(board.combat, board.minis, owns),
+        });
+    }
+  };
+
+  /**
+   * A whole board from a window. What others changed meanwhile is put back onto it; and a window that has not even read
+   * the table's board yet does not replace it.
+   */
+  const takeBoard = async (from: Listener, msg: BusMessage, read: number) => {
+    const unread = kept.isKnown() ? unreadBy(from, read) : [];
+    const hasRead = !kept.isKnown() || (from.boardAt !== null && read >= from.boardAt);
+    if (!unread || !hasRead) return relay().catchUp(from);
+    let { kept: written } = kept.apply(msg);
+    for (const change of unread) written = kept.apply(change.msg).kept;
+    from.boardAt ??= 0;
+    pass(from, { ...msg, t: "state:full", s: kept.board }, false);
+    if (unread.length > 0) relay().catchUp(from);
+    await written;
+  };
+
+  const takeChange = async (from: Listener, msg: BusMessage, read: number) => {
+    const unread = unreadBy(from, read);
+    const hidden = findById(kept.board.minis, (msg as { id?: unknown }).id)?.hidden === true;
+    const { tag, kept: written } = kept.apply(msg);
+    pass(from, msg, hidden);
+    const things = thingsOf(msg);
+    const hasBoard = from.boardAt === null || read >= from.boardAt;
+    const isCrossed = !hasBoard || !unread || unread.some((change) => overlap(change.things, things));
+    if (isCrossed && kept.isKnown()) {
+      if (unread && tag !== null && MOVES.has(msg.t)) sendBack(from, msg, things);
+      else relay().catchUp(from);
+    }
+    await written;
+  };
+
+  return {
+    take: async (from, posted, read) => {
+      const sender = {
+        owns: ownsOf(from.guest.device),
+        characters: () => characters.heldBy(from.guest.device),
+        nameOf: characters.name,
+        board: kept.board,
+      };
+      const msg = from.guest.role === "dm" ? posted : checkPlayerPost(posted, sender);
+      if (typeof msg === "string") return msg;
+      if (!isNew(msg._mid)) return null;
+      if (msg.t === "hello" && msg.role === "table") from.isDisplay = true;
+      if (msg.t === "state:full") await takeBoard(from, msg, read);
+      else if (CHANGES.has(msg.t)) await takeChange(from, msg, read);
+      else if (msg.t === "state:req" && kept.isKnown()) relay().catchUp(from);
+      else pass(from, msg, false);
+      return null;
+    },
+
+    tell: (msg, to = () => true) => {
+      for (const one of relay().listeners()) if (to(one)) relay().send(one, relay().next(), SERVER, msg);
+    },
+
+    wholeBoard: (to) => {
+      if (!kept.isKnown()) return null;
+      const { board } = kept;
+      const view = kept.view();
+      const s = to.guest.role === "dm" ? board : visibleBoard(board, ownsOf(to.guest.device));
+      return { t: "state:full", s, ...(view && { view }) };
+    },
+  };
+}

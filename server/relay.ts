@@ -1,0 +1,237 @@
+// Carries messages to the windows of a table, over an event stream or by answering their polls.
+//
+// Messages are numbered, and a window says with each request up to which number it has read. So what got lost with a
+// connection is sent again, and the server knows when a window changed something before it had heard of another's change.
+import type { ServerResponse } from "node:http";
+import type { BusMessage, MessageType, RelayEnvelope } from "../src/core/bus/types";
+import type { Guest } from "./keys";
+
+const HEARTBEAT_MS = 15_000;
+const POLL_MS = 20_000;
+
+/** A window without a stream or a poll for this long has gone; one that comes back later starts afresh. */
+const FORGET_MS = 60_000;
+
+/** Parcels of one answer to a poll, and those that wait for a window at most. */
+const BATCH = 200;
+const OUTBOX_MAX = 1000;
+
+/** A stream that leaves this many bytes unread is cut: the window comes back for the whole board. */
+const UNREAD_MAX = 16_000_000;
+
+/**
+ * What a window would miss for good if it got lost on the way. The board comes whole with every connection, gestures are
+ * soon over, and the DM's window repeats its prompts by itself.
+ */
+const KEPT: ReadonlySet<string> = new Set<MessageType>([
+  "roll:report",
+  "rest:taken",
+  "rest:call",
+  "note:dm",
+  "hit:ack",
+  "insp:give",
+  "item:grant",
+  "char:saved",
+  "char:assigned",
+  "char:moved",
+  "session:updated",
+  "worldmap:updated",
+  "assets:updated",
+  "cc:rec",
+  "cc:shared",
+  "handout:show",
+  "handout:clear",
+  "handout:revoke",
+]);
+
+/** Sender of the server's own messages. */
+export const SERVER = "server";
+
+/** A message on its way to one window, as text: the board that it may hold goes on changing. */
+interface Parcel {
+  n: number;
+  isKept: boolean;
+  text: string; // a RelayEnvelope
+}
+
+/** One window at the table. */
+export interface Listener {
+  cid: string; // the page's client id
+  guest: Guest;
+  isDisplay: boolean; // a table display, which sees gestures also with the players' key
+  stream: ServerResponse | null; // its open event stream
+  wake: (() => void) | null; // ends the wait of its open poll
+  isPolling: boolean;
+  outbox: Parcel[]; // sent, and not known to have been read
+  wantsBoard: boolean; // the next answer begins with the whole board
+  boardAt: number | null; // number of the last whole board that it was sent; null before the first
+  answered: number; // the last parcel that a poll was answered with
+  heardAt: number; // when it last asked for something
+}
+
+export interface PollRequest {
+  read: number | null; // the number of the last message that the window has read; null when it does not say
+  resync: boolean; // an answer got lost: begin with the whole board
+  wait: boolean;
+  gone: AbortSignal; // the window hung up
+}
+
+export interface Relay {
+  /** The window of a request; null when another device uses its id. */
+  listener: (cid: string, guest: Guest) => Listener | null;
+  listeners: () => Iterable<Listener>;
+  stream: (to: Listener, out: ServerResponse, read: number) => void;
+  /** Answers a PollAnswer as text, after a while when there is nothing to say. */
+  poll: (to: Listener, asked: PollRequest) => Promise<string>;
+  /** A number for the next message. */
+  next: () => number;
+  send: (to: Listener, n: number, src: string, msg: BusMessage) => void;
+  /** Sends the whole board. */
+  catchUp: (to: Listener) => void;
+  close: () => void;
+}
+
+/** `wholeBoard` answers the board as this window may see it; null while none is known. */
+export function openRelay(wholeBoard: (to: Listener) => BusMessage | null, now: () => number = Date.now): Relay {
+  const windows = new Map<string, Listener>();
+  let count = Math.floor(now() / 1000) * 1000; // above every number from before a restart
+
+  let last: { n: number; msg: BusMessage; parcel: Parcel } | undefined;
+
+  /** The same text for every window that gets the same message. */
+  const wrap = (n: number, src: string, msg: BusMessage): Parcel => {
+    if (last?.n === n && last.msg === msg) return last.parcel;
+    const parcel = { n, isKept: KEPT.has(msg.t), text: JSON.stringify({ n, src, msg } satisfies RelayEnvelope) };
+    last = { n, msg, parcel };
+    return parcel;
+  };
+
+  const write = (to: Listener, { n, text }: Parcel) => {
+    to.stream?.write(`id: ${n}\ndata: ${text}\n\n`);
+    if (to.stream && to.stream.writableLength > UNREAD_MAX) to.stream.destroy();
+  };
+
+  const send: Relay["send"] = (to, n, src, msg) => {
+    const parcel = wrap(n, src, msg);
+    if (msg.t === "state:full") to.boardAt = n;
+    if (to.stream) write(to, parcel);
+    if (parcel.isKept || (to.isPolling && !to.stream)) to.outbox.push(parcel);
+    if (to.outbox.length > OUTBOX_MAX) {
+      to.outbox = to.outbox.filter((one) => one.isKept).slice(-OUTBOX_MAX / 2);
+      to.wantsBoard = true;
+    }
+    to.wake?.();
+  };
+
+  /** Puts the whole board before what waits; older changes of it must not follow. */
+  const prepareBoard = (to: Listener): Parcel | null => {
+    to.wantsBoard = false;
+    const msg = wholeBoard(to);
+    if (!msg) return null;
+    to.outbox = to.outbox.filter((one) => one.isKept);
+    const parcel = wrap(++count, SERVER, msg);
+    to.boardAt = parcel.n;
+    return parcel;
+  };
+
+  const catchUp = (to: Listener) => {
+    const parcel = to.stream ? prepareBoard(to) : null;
+    if (parcel) write(to, parcel);
+    if (!to.stream) to.wantsBoard = true;
+    to.wake?.();
+  };
+
+  const confirm = (to: Listener, read: number) => {
+    to.outbox = to.outbox.filter((one) => one.n > read);
+  };
+
+  const beat = setInterval(() => {
+    for (const [id, one] of windows) {
+      one.stream?.write("data: {}\n\n");
+      if (!one.stream && !one.wake && now() - one.heardAt > FORGET_MS) windows.delete(id);
+    }
+  }, HEARTBEAT_MS);
+  beat.unref();
+
+  return {
+    listener: (cid, guest) => {
+      const known = windows.get(cid);
+      if (known && known.guest.device !== guest.device) return null;
+      const one: Listener = known ?? {
+        cid,
+        guest,
+        isDisplay: false,
+        stream: null,
+        wake: null,
+        isPolling: false,
+        outbox: [],
+        wantsBoard: true,
+        boardAt: null,
+        answered: 0,
+        heardAt: 0,
+      };
+      one.guest = guest;
+      one.heardAt = now();
+      windows.set(cid, one);
+      return one;
+    },
+    listeners: () => windows.values(),
+
+    stream: (to, out, read) => {
+      to.stream?.end();
+      to.isPolling = false;
+      out.writeHead(200, {
+        "Cache-Control": "no-store",
+        "Content-Type": "text/event-stream",
+        "X-Accel-Buffering": "no", // a proxy that collects the stream would hold everything back
+      });
+      out.on("close", () => {
+        to.heardAt = now();
+        if (to.stream === out) to.stream = null;
+      });
+      // The first event shows the window at once that the stream delivers.
+      out.write("retry: 1000\ndata: {}\n\n");
+      to.stream = out;
+      confirm(to, read);
+      const waiting = to.outbox;
+      const board = prepareBoard(to);
+      if (board) write(to, board);
+      for (const parcel of waiting) if (parcel.isKept) write(to, parcel);
+    },
+
+    poll: async (to, { read, resync, wait, gone }) => {
+      to.wake?.();
+      to.isPolling = true;
+      if (resync) to.wantsBoard = true;
+      if (read !== null || !resync) confirm(to, read ?? to.answered);
+      if (wait && !to.wantsBoard && to.outbox.length === 0) {
+        await new Promise<void>((done) => {
+          const end = setTimeout(done, POLL_MS);
+          to.wake = () => {
+            clearTimeout(end);
+            done();
+          };
+          gone.addEventListener("abort", () => to.wake?.());
+        });
+        to.wake = null;
+      }
+      to.heardAt = now();
+      const board = to.wantsBoard ? prepareBoard(to) : null;
+      const batch = to.outbox.slice(0, BATCH);
+      to.answered = batch.at(-1)?.n ?? to.answered;
+      const events = board ? [board, ...batch] : batch;
+      return `{"events":[${events.map(({ text }) => text).join(",")}],"more":${to.outbox.length > BATCH}}`;
+    },
+
+    next: () => ++count,
+    send,
+    catchUp,
+    close: () => {
+      clearInterval(beat);
+      for (const one of windows.values()) {
+        one.stream?.end();
+        one.wake?.();
+      }
+    },
+  };
+}

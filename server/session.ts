@@ -1,0 +1,101 @@
+// The session document: named sections that must survive a restart, with one revision for all of them. The server does
+// not look into a section; it keeps each as the text that it sends on.
+import { rename } from "node:fs/promises";
+import { join } from "node:path";
+import { record } from "../src/core/board/read";
+import type { TableRole } from "../src/core/bus/types";
+import { inTurn, readWhole, writeWhole } from "./disk";
+
+/** A board full of pictures takes about 4 million characters. */
+const SECTION_MAX = 8_000_000;
+const SECTIONS_MAX = 40;
+const SECTION_NAME = /^[\w-]{1,40}$/;
+
+/** What a player's window may read. */
+const FOR_PLAYERS = new Set(["board"]);
+
+/** What a write came to. `body` is the whole answer as JSON, since it may carry the document. */
+export interface Written {
+  status: 200 | 400;
+  body: string;
+  saved?: { rev: number; sections: string[] }; // for the notice to the other windows
+}
+
+export interface Session {
+  /** The document as this role may see it, as JSON. */
+  read: (role: TableRole) => string;
+  write: (body: unknown) => Promise<Written>;
+}
+
+interface Doc {
+  rev: number;
+  updated: string;
+  sections: ReadonlyMap<string, string>; // name to the value's JSON
+}
+
+/** The document as JSON, with what else belongs beside it. */
+function toJson(doc: Doc, sees: (name: string) => boolean, more: object = {}): string {
+  const head = JSON.stringify({ ...more, rev: doc.rev, updated: doc.updated });
+  const sections = [...doc.sections].filter(([name]) => sees(name));
+  return `${head.slice(0, -1)},"data":{${sections.map(([name, value]) => `"${name}":${value}`).join(",")}}}`;
+}
+
+const all = () => true;
+
+async function readDoc(path: string): Promise<Doc> {
+  const text = await readWhole(path);
+  if (text === null) return { rev: 1, updated: "", sections: new Map() };
+  try {
+    const { rev, updated, data } = JSON.parse(text);
+    const sections = Object.entries(record(data)).map(([name, value]) => [name, JSON.stringify(value)] as const);
+    if (typeof rev === "number") return { rev, updated: String(updated), sections: new Map(sections) };
+  } catch {
+    // falls through: damaged like a document without a revision
+  }
+  const aside = `${path}.damaged-${Date.now()}`;
+  await rename(path, aside);
+  console.warn(`[kestrelon] the session document was damaged. It is kept as ${aside}; the DM's windows bring it back.`);
+  return { rev: 1, updated: "", sections: new Map() };
+}
+
+export async function openSession(folder: string): Promise<Session> {
+  const path = join(folder, "session.json");
+  const inLine = inTurn();
+  let doc = await readDoc(path);
+
+  const refuse = (error: string): Written => ({ status: 400, body: JSON.stringify({ ok: false, error }) });
+
+  return {
+    read: (role) => {
+      const scoped = role !== "dm";
+      return toJson(doc, scoped ? (name) => FOR_PLAYERS.has(name) : all, { role, scoped });
+    },
+
+    write: (body) =>
+      inLine(async () => {
+        const { rev, patch } = record(body);
+        const changes = Object.entries(record(patch)).map(([name, value]) => [name, JSON.stringify(value)] as const);
+        if (typeof rev !== "number" || changes.length === 0) return refuse("this is no change of the session");
+        if (rev !== doc.rev) return { status: 200, body: toJson(doc, all, { ok: false, conflict: true }) };
+        const sections = new Map([...doc.sections, ...changes]);
+        const odd = changes.find(([name]) => !SECTION_NAME.test(name));
+        if (odd || sections.size > SECTIONS_MAX) return refuse("the session has no such section");
+        const large = changes.find(([, value]) => value.length > SECTION_MAX);
+        if (large) return refuse(`section '${large[0]}' too large`);
+        const next: Doc = { rev: doc.rev + 1, updated: new Date().toISOString(), sections };
+        try {
+          await writeWhole(path, toJson(next, all));
+        } catch (failure) {
+          const error = failure instanceof Error ? failure.message : "the disk refused it";
+          return { status: 200, body: JSON.stringify({ ok: false, degraded: true, error }) };
+        }
+        doc = next;
+        const answer = { ok: true, rev: next.rev, updated: next.updated };
+        return {
+          status: 200,
+          body: JSON.stringify(answer),
+          saved: { rev: next.rev, sections: changes.map(([name]) => name) },
+        };
+      }),
+  };
+}

@@ -1,0 +1,119 @@
+// What a player's window may see of the board. The DM hides creatures and names; so their phones never get them.
+import { publicName } from "../src/core/board/publicnames";
+import { findById } from "../src/core/board/read";
+import type { BoardCombat, BoardState, CombatRow, ConditionEntry, Mini } from "../src/core/board/types";
+import type { BusMessage, MessageOf } from "../src/core/bus/types";
+
+/** Whether a character is this player's. */
+export type Owns = (charId: string) => boolean;
+
+const PC = "pc:";
+const isPlayers = (mini: Mini) => mini.id.startsWith(PC) || Boolean(mini.owner);
+
+const visibleConds = (conds: readonly ConditionEntry[]) => conds.map(({ by, esc, cby, ...seen }) => seen);
+
+/** A token without who holds it, who marked it, what it concentrates on, and the DM's notes. */
+function visibleMini(mini: Mini, combat: BoardCombat | null, minis: readonly Mini[]): Mini {
+  const { markBy, concOn, note, monster, sneakAt, ...seen } = mini;
+  if (mini.conds) seen.conds = visibleConds(mini.conds);
+  const sneak = sneakAt && visibleSneak(sneakAt, combat, minis);
+  return {
+    ...seen,
+    name: publicName(mini),
+    ...(monster && isPlayers(mini) && { monster }),
+    ...(sneak && { sneakAt: sneak }),
+  };
+}
+
+/** The turn of a Sneak Attack, counted in the order that the players see; "" when that turn is over. */
+function visibleSneak(sneakAt: string, combat: BoardCombat | null, minis: readonly Mini[]): string {
+  if (!combat || sneakAt !== `${combat.round}:${combat.turnIdx}`) return "";
+  const earlier = combat.order.slice(0, combat.turnIdx);
+  return `${combat.round}:${earlier.filter((row) => !isHiddenRow(row, minis)).length}`;
+}
+
+const isHiddenRow = (row: CombatRow, minis: readonly Mini[]) =>
+  Boolean(row.miniId && findById(minis, row.miniId)?.hidden);
+
+/**
+ * The fight without its hidden creatures. While one of them acts, the turn before stays on show and `gap` says that it is
+ * over.
+ */
+export function visibleCombat(combat: BoardCombat | null, minis: readonly Mini[], owns: Owns): BoardCombat | null {
+  if (!combat) return null;
+  const { ticked, turn, pcUse, ...rest } = combat;
+  const seen: BoardCombat = rest;
+  const shown = combat.order.map((row) => !isHiddenRow(row, minis));
+  if (!shown.includes(true)) return null;
+  let at = combat.turnIdx;
+  while (!shown[at]) {
+    at = (at || shown.length) - 1;
+    if (at === shown.length - 1) seen.round = Math.max(1, seen.round - 1);
+  }
+  seen.turnIdx = shown.slice(0, at).filter(Boolean).length;
+  seen.order = combat.order
+    .filter((_, index) => shown[index])
+    .map((row) => {
+      const mini = row.miniId ? findById(minis, row.miniId) : undefined;
+      return mini ? { ...row, name: publicName(mini) } : row;
+    });
+  if (at !== combat.turnIdx) seen.gap = true;
+  else if (turn?.miniId?.startsWith(PC) && owns(turn.miniId.slice(PC.length))) seen.turn = turn;
+  const spent = Object.entries(pcUse ?? {}).filter(([charId]) => owns(charId));
+  if (spent.length > 0) seen.pcUse = Object.fromEntries(spent);
+  return seen;
+}
+
+/** The whole board as a player may see it. */
+export function visibleBoard(board: BoardState, owns: Owns): BoardState {
+  return {
+    ...board,
+    minis: board.minis.filter((mini) => !mini.hidden).map((mini) => visibleMini(mini, board.combat, board.minis)),
+    combat: visibleCombat(board.combat, board.minis, owns),
+  };
+}
+
+function visibleUpdate(msg: MessageOf<"mini:update">, wasHidden: boolean, board: BoardState): BusMessage | null {
+  const mini = findById(board.minis, msg.id);
+  if (!mini) return null;
+  if (mini.hidden) return wasHidden ? null : { t: "mini:del", id: mini.id };
+  const visible = visibleMini(mini, board.combat, board.minis);
+  if (wasHidden) return { t: "mini:update", id: mini.id, hidden: false, reveal: visible };
+  const { reveal, markBy, concOn, note, ...seen } = msg;
+  if (seen.conds) seen.conds = visible.conds ?? [];
+  if (seen.sneakAt) seen.sneakAt = visible.sneakAt ?? "";
+  if (changesNames(msg)) seen.name = visible.name;
+  return seen;
+}
+
+const changesNames = (msg: MessageOf<"mini:update">) => "name" in msg || "nameShown" in msg || "tag" in msg;
+
+/** Whether the players' order of a fight looks different after this change, although the fight itself did not change. */
+export function changesOrder(msg: BusMessage, wasHidden: boolean): boolean {
+  if (msg.t === "mini:update") return "hidden" in msg || changesNames(msg);
+  return msg.t === "mini:del" && wasHidden;
+}
+
+/**
+ * A change of the board as a player's window gets it, once the server's own board has taken it; null when the player is
+ * not to know. `wasHidden` tells of the message's token before the change.
+ */
+export function visibleChange(msg: BusMessage, wasHidden: boolean, board: BoardState, owns: Owns): BusMessage | null {
+  switch (msg.t) {
+    case "state:full":
+      return { ...msg, s: visibleBoard(board, owns) };
+    case "mini:add": {
+      const mini = findById(board.minis, msg.mini.id);
+      return mini && !mini.hidden ? { ...msg, mini: visibleMini(mini, board.combat, board.minis) } : null;
+    }
+    case "mini:update":
+      return visibleUpdate(msg, wasHidden, board);
+    case "mini:move":
+    case "mini:del":
+      return wasHidden ? null : msg;
+    case "combat:set":
+      return { ...msg, combat: visibleCombat(board.combat, board.minis, owns) };
+    default:
+      return msg;
+  }
+}

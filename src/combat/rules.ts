@@ -1,0 +1,341 @@
+// How a joined phone reads a fight: whose turn it is, what is left of it, which options to offer and in what words. The DM's
+// window judges requests by the same answers, so a phone never offers what would then be refused.
+import type { BoardCombat, CombatRow, ConditionEntry, Mini, PcUse, Turn } from "../core/board/types";
+import type { ActResult, ActRoll, AimRing } from "../core/bus/types";
+import { type DamageDice, parseDiceExpr } from "../core/dice";
+import type { CharacterRecord } from "../player/character/types";
+import { riderText } from "./effects";
+import { flatValue, type Option, type OptionSlot, type ScriptKey, signed } from "./options";
+import type { AreaSpec, RangeSpec } from "./range";
+import { type CreatureState, canUse, conditionsOf, copyOf, type UseCheck, type UseCost } from "./turn";
+
+/** The groups of options on the Fight tab. Free options stand with the actions, free moves in a group of their own. */
+export type SlotGroup = OptionSlot | "move";
+
+/** An option as the Fight tab offers it. */
+export interface OptionRow {
+  opt: Option; // the option
+  ok: boolean; // it can be used now
+  reason: string; // why not; "" when it can
+  warn: string; // a warning that refuses nothing; "" for none
+  cost: UseCost; // what using it takes; empty when refused
+}
+
+/** A character at 0 hit points, or dead. */
+export interface DownState {
+  dead: boolean; // by death saves, massive damage or exhaustion
+  stable: boolean; // makes no more death saves
+  s: number; // successful ones, 0 to 3
+  f: number; // failed ones, 0 to 3
+  cause: "saves" | "massive" | ""; // what the sheet says that it died of
+}
+
+/** What an accepted act spends on the character's sheet. */
+export interface SheetSpend {
+  slot: number; // level of the spell slot, 0 for none
+  res: string; // resource key, "" for none
+  n: number; // uses of it
+  conc: boolean; // the character concentrates on the option from now on
+}
+
+/** Why nothing but a reaction is offered outside the character's turn. */
+export const NOT_YOUR_TURN = "not your turn";
+/** Why an option whose part of the turn has a request out is not offered. */
+export const WAITING = "waiting for the DM";
+/** Refusals that mean that an option has no use at all now: its row is left out. */
+export const STRUCTURAL: readonly string[] = ["not prone", "already standing", "not grappled"];
+
+const NO_TO_HIT = "no attack bonus on your sheet for it";
+
+/** Scripted features that act on whoever uses them. */
+const ON_SELF: ReadonlySet<ScriptKey> = new Set([
+  "second-wind",
+  "action-surge",
+  "rage",
+  "patient-defense",
+  "step-of-the-wind",
+  "shield",
+  "uncanny-dodge",
+  "misty-step",
+  "multiattack",
+  "extra-attack",
+  "cunning-action",
+  "nimble-escape",
+]);
+
+// ---------------------------------------------------------------- options
+
+/** Whether an option belongs to a group. */
+export function inSlot(opt: Option | null | undefined, group: SlotGroup): boolean {
+  if (!opt) return false;
+  const own = opt.slot === "free" ? (opt.kind === "move" ? "move" : "action") : opt.slot;
+  return own === group || opt.slot === group;
+}
+
+/** Whether a target must be picked on the board. */
+export function needsTarget(opt: Option | null | undefined): boolean {
+  if (!opt || (opt.scripted && ON_SELF.has(opt.scripted))) return false;
+  if (opt.std === "attack") return true;
+  if (opt.range?.self && !opt.range.area && !opt.area) return false;
+  return opt.kind === "attack" || opt.kind === "save" || opt.kind === "heal" || (opt.targets ?? 0) >= 1;
+}
+
+/** The options of a group, in their order, with what the turn allows. `mine`: it is the character's turn. */
+export function rowsFor(
+  options: readonly Option[],
+  turn: Turn | null,
+  creature: CreatureState,
+  group: SlotGroup,
+  mine: boolean,
+): OptionRow[] {
+  return options.filter((opt) => inSlot(opt, group)).map((opt) => ({ opt, ...verdict(opt, turn, creature, mine) }));
+}
+
+function verdict(opt: Option, turn: Turn | null, creature: CreatureState, mine: boolean): UseCheck {
+  const refused = (reason: string): UseCheck => ({ ok: false, reason, warn: "", cost: {} });
+  if (!mine && opt.slot !== "reaction") return refused(NOT_YOUR_TURN);
+  try {
+    const check = canUse(turn, opt, creature);
+    const blind = check.ok && opt.kind === "attack" && !opt.autoHit && typeof opt.hit !== "number";
+    return blind ? refused(NO_TO_HIT) : check;
+  } catch (fault) {
+    // One odd record from the table must not take the whole list away.
+    console.error(`cannot judge ${opt.id}`, fault);
+    return refused("the rules cannot say");
+  }
+}
+
+/** The line under an option's name: how it is rolled, its damage, range and cost. "" when there is nothing to say. */
+export function optDetail(opt: Option | null | undefined): string {
+  if (!opt) return "";
+  return [rollText(opt), damageText(opt), rangeText(opt.range), costText(opt.cost), targetsText(opt)]
+    .filter(Boolean)
+    .join(" · ");
+}
+
+const always = (n: number) => (n < 0 ? `${n}` : `+${n}`);
+
+function rollText(opt: Option): string {
+  if (typeof opt.hit === "number") return `${always(opt.hit)} to hit`;
+  if (typeof opt.dc !== "number") return "";
+  return opt.ability ? `DC ${opt.dc} ${opt.ability.toUpperCase()}` : `DC ${opt.dc}`;
+}
+
+function damageText(opt: Option): string {
+  const groups = opt.dmg.filter((group) => group.dice);
+  if (!groups.length) return "";
+  const dice = groups.map((group) => [diceText(group.dice), group.type].filter(Boolean).join(" ")).join(" + ");
+  return `${dice}${opt.halfOnSave ? ", half on save" : ""}${riderText(opt)}`;
+}
+
+function costText(cost: Option["cost"]): string {
+  if (!cost) return "";
+  if ("la" in cost) return cost.la > 1 ? `costs ${cost.la}` : "";
+  if ("res" in cost) return `uses ${cost.name || cost.res}`;
+  if ("slot" in cost) return `level ${cost.level || 1} slot`;
+  const level = /^Level \d(?= slots$)/.exec(cost.day)?.[0];
+  return level ? `${level} slot (${cost.max ?? 1} a day)` : `${cost.max ?? 1}/day`;
+}
+
+function targetsText(opt: Option): string {
+  if (opt.autoHit) return `${opt.targets ?? 3} darts, each hits`;
+  return (opt.targets ?? 0) > 1 ? `${opt.targets} targets` : "";
+}
+
+/** A range in words. */
+export function rangeText(range: RangeSpec | null | undefined): string {
+  if (!range) return "";
+  const { reach, normal, long, area } = range;
+  const parts: string[] = [];
+  if (typeof reach === "number") parts.push(`reach ${reach} ft`);
+  if (typeof normal === "number") parts.push(`${normal}${(long ?? 0) > normal ? `/${long}` : ""} ft`);
+  if (parts.length) return parts.join(" or ");
+  if (!range.self) return "";
+  return area?.ft ? `self (${area.ft}-ft ${area.shape || "area"})` : "self";
+}
+
+/** Dice as shown: flat damage as its value, never below 0; anything with dice as it is. */
+export function diceText(text: string | null | undefined): string {
+  const flat = flatValue(text);
+  return flat === null ? (text ?? "") : `${Math.max(0, flat)}`;
+}
+
+/** The area that an option covers, or null. */
+export function areaOf(opt: Option | null | undefined): AreaSpec | null {
+  return [opt?.area, opt?.range?.area].find((area) => area && area.ft > 0) ?? null;
+}
+
+/** The circles to draw around whoever aims an option: reach or range, and a longer long range. */
+export function ringsFor(opt: Option | null | undefined): AimRing[] {
+  const { reach = 0, normal = 0, long = 0 } = opt?.range ?? {};
+  const near = Math.max(reach, normal);
+  return [...(near > 0 ? [{ ft: near, dashed: false }] : []), ...(long > near ? [{ ft: long, dashed: true }] : [])];
+}
+
+/** What to roll to hit; "" without an attack bonus. */
+export function attackExpr(opt: Option | null | undefined): string {
+  return typeof opt?.hit === "number" ? `1d20${always(Math.trunc(opt.hit))}` : "";
+}
+
+/** What to roll for damage groups; a critical hit doubles the dice and nothing else. */
+export function damageExpr(groups: readonly DamageDice[], crit = false): string {
+  return groups
+    .map(({ dice }) => {
+      const expr = parseDiceExpr(dice, { allowNames: true });
+      if (!expr) return dice;
+      const terms = expr.terms.map(
+        ({ n, sides, sign }, i) => `${sign < 0 ? "-" : i ? "+" : ""}${crit ? 2 * n : n}d${sides}`,
+      );
+      return terms.join("") + signed(expr.mod);
+    })
+    .filter(Boolean)
+    .join("+");
+}
+
+// ---------------------------------------------------------------- turns
+
+/** The row whose turn it is; null without a running fight. */
+export function currentRow(combat: BoardCombat | null | undefined): CombatRow | null {
+  if (!combat?.active || !combat.order?.length) return null;
+  const at = Math.min(combat.order.length - 1, Math.max(0, Math.trunc(combat.turnIdx) || 0));
+  return combat.order[at] ?? null;
+}
+
+const sameName = (text: string | null | undefined) => (text ?? "").trim().toLowerCase();
+
+/** Whether a row of the order is this character's. */
+export function isCharacterRow(row: CombatRow | null | undefined, ch: CharacterRecord | null | undefined): boolean {
+  if (!row || !ch?.id) return false;
+  if (row.charId === ch.id) return true;
+  if (row.miniId) return row.miniId === `pc:${ch.id}`;
+  return sameName(ch.name) !== "" && sameName(ch.name) === sameName(row.name);
+}
+
+/** Whether it is this character's turn. */
+export function myTurn(combat: BoardCombat | null | undefined, ch: CharacterRecord | null | undefined): boolean {
+  return isCharacterRow(currentRow(combat), ch);
+}
+
+/** A copy of the character's turn as the board has it, else what `fresh` makes, else null. */
+export function turnFor(
+  combat: BoardCombat | null | undefined,
+  ch: CharacterRecord | null | undefined,
+  fresh?: () => Turn,
+): Turn | null {
+  const turn = combat?.turn;
+  if (turn && ch?.id && turn.miniId === `pc:${ch.id}` && myTurn(combat, ch)) return copyOf(turn);
+  return fresh?.() ?? null;
+}
+
+/** Feet left to move, never below 0. */
+export function feetLeft(turn: Turn | null | undefined): number {
+  const { speed = 0, dash = 0, used = 0 } = turn?.move ?? {};
+  return Math.max(0, speed + dash - used);
+}
+
+/** The character as the turn rules read it: its token if it has one, and what it and the DM have spent for it in this fight. */
+export function creatureFor(
+  mini: Mini | null | undefined,
+  ch: CharacterRecord,
+  tally: PcUse | null | undefined,
+): CreatureState {
+  const res: Record<string, number> = Object.assign(Object.create(null), ch.res);
+  const slots = [...(ch.slots ?? [])];
+  const pactSlots = [...(ch.pactSlots ?? [])];
+  const own = tally && Object.hasOwn(tally, ch.id) ? tally[ch.id] : null;
+  for (const [key, n] of Object.entries(own ?? {})) {
+    const [, pool, level] = /^(slot|pact):([1-9])$/.exec(key) ?? [];
+    if (!pool) {
+      res[key] = (res[key] ?? 0) + n;
+      continue;
+    }
+    const counts = pool === "pact" ? pactSlots : slots;
+    const at = Number(level) - 1;
+    while (counts.length <= at) counts.push(0);
+    counts[at] = (counts[at] ?? 0) + n;
+  }
+  const creature: CreatureState = { ...(mini ?? { id: `pc:${ch.id}` }), res, slots, pactSlots };
+  return atZero(ch) ? { ...creature, conds: downConds(mini?.conds) } : creature;
+}
+
+// ---------------------------------------------------------------- at 0 hit points
+
+const atZero = (ch: CharacterRecord | null | undefined) => typeof ch?.hp?.cur === "number" && ch.hp.cur <= 0;
+
+const saves = (n: unknown) => Math.min(3, Math.max(0, Math.trunc(Number(n)) || 0));
+
+/** How a character is down or dead; null while it is up. */
+export function downOf(ch: CharacterRecord | null | undefined): DownState | null {
+  if (!ch) return null;
+  const [s, f] = [saves(ch.hp?.deathSaves?.s), saves(ch.hp?.deathSaves?.f)];
+  const zero = atZero(ch);
+  const dead = (zero && f === 3) || Math.trunc(Number(ch.exhaustion ?? 0)) >= 6;
+  if (!zero && !dead) return null;
+  return { dead, stable: !dead && s === 3, s, f, cause: ch.hp?.deathCause ?? "" };
+}
+
+/** The conditions with Unconscious and Prone among them. */
+export function downConds(conds: readonly ConditionEntry[] | null | undefined): ConditionEntry[] {
+  const held = conditionsOf({ conds: [...(conds ?? [])] });
+  const missing = (["unconscious", "prone"] as const).filter((id) => !held.some((entry) => entry.id === id));
+  return [...held, ...missing.map((id): ConditionEntry => ({ id, rounds: null, note: "0 HP", save: null }))];
+}
+
+/** The turn bar's words for a character that is down, and the same to be read aloud; null while the character is up. */
+export function downBarText(down: DownState | null, mine: boolean): { text: string; aria: string } | null {
+  if (!down) return null;
+  if (down.dead) return { text: "DEAD", aria: "You are dead" };
+  if (down.stable) {
+    return {
+      text: `STABLE (0 HP)${mine ? " · YOUR TURN: end it" : ""}`,
+      aria: `You are stable at 0 hit points - no more death saves${mine ? "; it is your turn, with nothing to do but end it" : ""}`,
+    };
+  }
+  return {
+    text: `DOWN (0 HP) · saves ${down.s}/3 · fails ${down.f}/3${mine ? " · YOUR TURN" : ""}`,
+    aria: `You are down at 0 hit points: ${down.s} death save successes, ${down.f} failures`,
+  };
+}
+
+/** What the character died of, as a sentence; "" while it lives. */
+export function deathCauseText(down: DownState | null): string {
+  if (!down?.dead) return "";
+  if (down.cause === "massive") {
+    return "Massive damage: the damage left after you dropped to 0 hit points reached your hit point maximum.";
+  }
+  return down.cause === "saves" || down.f === 3 ? "Three failed death saves." : "Exhaustion level 6.";
+}
+
+// ---------------------------------------------------------------- results
+
+/** What an accepted act spends on the sheet. Hit points are never among it. */
+export function sheetSpend(cost: UseCost, opt: Option): SheetSpend {
+  const res = cost.res ?? "";
+  return { slot: cost.slot ?? 0, res, n: res ? (cost.n ?? 1) : 0, conc: opt.concentration === true };
+}
+
+/** A result in words, by the kind of what was resolved. */
+export function resultWords(kind: string, result: ActResult | null | undefined): string {
+  if (!result) return "";
+  if (kind !== "attack" && kind !== "save") return "done";
+  if (typeof result.hit !== "boolean") return "the DM judges it";
+  if (kind === "save") return result.hit ? "failed its save" : "saved";
+  return result.hit ? (result.crit ? "Critical hit!" : "Hit!") : "Miss";
+}
+
+/** The damage that the player rolled, to follow those words; never what was left of it after the target's defences. */
+export function ownDamageText(
+  opt: Option | null | undefined,
+  roll: ActRoll | null | undefined,
+  index: number,
+  kind: string,
+  result: ActResult | null | undefined,
+): string {
+  const total = roll?.dmg?.[kind === "attack" ? index : 0]?.total;
+  if (!opt || !result || typeof total !== "number" || !Number.isFinite(total)) return "";
+  const types = new Set(opt.dmg.filter((group) => group.dice).map((group) => group.type?.toLowerCase() || ""));
+  const type = types.size === 1 ? [...types][0] : "";
+  const said = (n: number) => ` — ${n}${type ? ` ${type}` : ""}`;
+  if ((kind === "attack" || kind === "save") && result.hit === true) return said(total);
+  return kind === "save" && result.hit === false && opt.halfOnSave ? `${said(Math.floor(total / 2))} (half)` : "";
+}
