@@ -109,7 +109,8 @@ export function pages(folder = "pages"): Plugin {
       server.middlewares.use(async (request, response, next) => {
         const file = (request.url ?? "/").replace(/[?#].*$/, "").slice(1);
         const name = file === "" ? "index" : file.replace(/\.html$/, "");
-        if (file.includes("/")) return next();
+        // An address with a key is for the table, which lets the player in.
+        if (file.includes("/") || /[?&]key=/.test(request.url ?? "")) return next();
         if (pagesIn(folder).includes(name)) {
           response.setHeader("Content-Type", "text/html; charset=utf-8");
           response.end(await server.transformIndexHtml(request.url ?? "/", assemblePage(folder, name)));
