@@ -70,6 +70,29 @@ test("a new character never takes the place of another, in two windows at once",
   });
 });
 
+test("a ready-made hero taken twice becomes two characters", async ({ open }) => {
+  const page = await open(PAGE);
+  const seen = await page.evaluate(async () => {
+    const { LocalStore, PREGENS, characterFile, freeCharacterId, parseCharacterFile } = library;
+    const take = async () => {
+      const hero = parseCharacterFile(characterFile(PREGENS[0]!.sheet).text);
+      if (!hero.ok) throw new Error(hero.error ?? "");
+      const taken = new Set((await LocalStore.listStrict())?.map((row) => row.id));
+      const created = await LocalStore.create({ ...hero.data, id: freeCharacterId(hero.data.id, taken) });
+      return created.data?.id ?? "";
+    };
+    const [first, second] = [await take(), await take()];
+    const changed = await LocalStore.get(second);
+    if (changed.ok) await LocalStore.save({ ...changed.data, notes: "mine" });
+    const rows = await Promise.all([first, second].map((id) => LocalStore.get(id)));
+    return rows.map((row) => (row.ok ? [row.data.id, row.data.notes] : []));
+  });
+  expect(seen).toEqual([
+    ["Torva_Redmane", ""],
+    ["Torva_Redmane_2", "mine"],
+  ]);
+});
+
 test("a full device says so, and keeps what it holds", async ({ open }) => {
   const page = await open(PAGE);
   const devtools = await page.context().newCDPSession(page);
