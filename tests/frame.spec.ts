@@ -63,8 +63,23 @@ test("a question is answered yes only by its yes button", async ({ open }) => {
   await expect(page.getByRole("status")).toHaveText("Deleted.");
 });
 
+test("a sheet stays above the on-screen keyboard", async ({ open }) => {
+  const page = await open("/frame.html", { device: "phone" });
+  await page.getByRole("button", { name: "About" }).tap();
+  const about = sheet(page, "About Kestrelon DM");
+  await expect(about.getByRole("link", { name: "Open Kestrelon Codex" })).toBeVisible();
+  await page.evaluate(() => {
+    document.documentElement.style.setProperty("--kb", "300px");
+    document.documentElement.style.setProperty("--vvh", "544px");
+  });
+  const { y = 0, height = 0 } = (await about.boundingBox()) ?? {};
+  expect(Math.round(y + height)).toBe(544);
+  expect(y).toBeGreaterThan(50);
+});
+
 test("About names the version, the rules' source and the other apps", async ({ open }) => {
-  const page = await open("/frame.html");
+  const page = await open("/frame.html", { theme: "light" });
+  await expect(page.locator("html")).toHaveCSS("color-scheme", "light");
   await page.getByRole("button", { name: "About" }).click();
   const about = sheet(page, "About Kestrelon DM");
   await expect(about).toContainText("Version 0.1.0");

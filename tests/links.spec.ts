@@ -15,7 +15,7 @@ async function paste(page: Page, text: string) {
 }
 
 test("the import sheet takes what the app can use and says where the rest belongs", async ({ open }) => {
-  const page = await open("/frame.html", { device: "phone", expects: [/not built yet: LocalStore/] });
+  const page = await open("/frame.html", { device: "phone" });
   const code = await codeOn(page);
   await page.getByRole("button", { name: "Import" }).tap();
   const alert = dialog(page).getByRole("alert");
@@ -38,6 +38,16 @@ test("the import sheet takes what the app can use and says where the rest belong
   await (await chooser).setFiles({ name: "prep.json", mimeType: "application/json", buffer: Buffer.from(file) });
   await expect(status(page)).toHaveText("Took Session 4.");
   await expect(dialog(page)).toHaveCount(0);
+});
+
+test("the Player's characters on this device are offered first, and taken as copies", async ({ open }) => {
+  const page = await open("/frame.html");
+  const hero = { id: "tova", name: " ", cls: "Barbarian", base: { STR: 15 } };
+  await page.evaluate(async (record) => (await kit.characters()).LocalStore.create(record as never), hero);
+  await page.getByRole("button", { name: "Import" }).click();
+  await dialog(page).getByRole("button", { name: "tova" }).click();
+  await expect(status(page)).toHaveText("Took A character.");
+  expect(await page.evaluate(() => kit.seen.at(-1)?.payload)).toMatchObject({ cls: "Barbarian" });
 });
 
 test("a record is sent as a file, as a code, or straight into another app", async ({ open }) => {
@@ -129,22 +139,34 @@ test("in the phone's shell, files and sharing go through it", async ({ open }) =
   await expect(dialog(page)).toBeVisible();
 });
 
+/** Notes how the transition that opened a page went: the browser drops it when two elements share a name in it. */
+function noteTransition() {
+  addEventListener("pagereveal", (event) => {
+    const { viewTransition } = event as Event & { viewTransition?: ViewTransition };
+    const note = (how: string) => document.documentElement.setAttribute("data-slid", how);
+    viewTransition?.ready.then(() => note("yes"), note);
+  });
+}
+
 test("a switch between apps slides, and hands the strip over", async ({ open }) => {
   const page = await open("/frame.html", {
-    device: "phone",
-    before: (page) =>
-      page.route("**/codex.html", async (route) => {
+    before: async (page) => {
+      await page.addInitScript(noteTransition);
+      await page.route("**/codex.html", async (route) => {
         const frame = await route.fetch({ url: route.request().url().replace("codex", "frame") });
         await route.fulfill({ response: frame, body: (await frame.text()).replace('"dm"', '"codex"') });
-      }),
+      });
+    },
   });
-  await page.getByRole("link", { name: "Open Kestrelon Codex" }).tap();
+  await page.getByRole("link", { name: "Open Kestrelon Codex" }).click();
   await page.waitForURL("**/codex.html");
-  await expect(page.locator("html")).toHaveClass("jw-nav jw-dir-fwd jw-suite-on");
+  const root = page.locator("html");
+  await expect(root).toHaveClass("jw-nav jw-dir-fwd jw-suite-on");
+  await expect(root).toHaveAttribute("data-slid", "yes");
   await expect(page.locator("#jwSkel")).toHaveCount(0);
   await expect(page.locator(".jw-suite")).toHaveCount(1);
   await expect(page.locator(".jw-suite")).toHaveCSS("view-transition-name", "jw-suite");
   await expect(page.locator("[aria-current=page][data-space]")).toHaveAccessibleName("Kestrelon Codex, open now");
   await page.reload();
-  await expect(page.locator("html")).toHaveClass("jw-suite-on");
+  await expect(root).toHaveClass("jw-suite-on");
 });

@@ -16,7 +16,7 @@ export type Tier = 5 | 11 | 17;
 
 /** "5th level (2d8)", "levels 5 (2d6), 11 (3d6), and 17 (4d6)": the level, and the dice in parentheses. */
 const TIER =
-  /(?:\b(5|11|17)(?:st|nd|rd|th)?[- ]level|\blevels? (5|11|17)|, (11|17)|\band (17))(?:st|nd|rd|th)? ?\(([^)]*\d*d\d+[^)]*)\)/gi;
+  /(?:\b(5|11|17)(?:st|nd|rd|th)?[- ]level|\blevels? (5|11|17)|, (11|17)|\band (17))(?:st|nd|rd|th)? ?\(([^()]*d\d[^()]*)\)/gi;
 
 /** The dice that a cantrip's text prints for caster levels 5, 11 and 17, such as "2d8"; null when it prints none. */
 export function cantripTiers(text: string | null | undefined): Partial<Record<Tier, string[]>> | null {

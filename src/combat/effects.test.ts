@@ -1,9 +1,11 @@
 import { expect, test } from "vitest";
+import { mini, option } from "./combat.fixture";
 import {
   activeGroups,
   areaStyle,
+  type Effect,
+  effectOf,
   effectsFor,
-  NO_EFFECT,
   parseEffect,
   type RiderContext,
   riderHolds,
@@ -11,7 +13,6 @@ import {
   splitDamage,
   whenOf,
 } from "./effects";
-import { mini, option } from "./testing";
 
 test.each([
   ["The target has the Poisoned condition for 1 minute.", { conds: ["poisoned"], rounds: 10 }],
@@ -27,9 +28,15 @@ test.each([
     "or be paralyzed for 1 minute. The target can repeat the saving throw at the end of each of its turns",
     { conds: ["paralyzed"], rounds: 10, repeat: true },
   ],
+  ["The target has the Blinded and Deafened conditions until the end of its turn.", { conds: ["blinded", "deafened"] }],
+  ["or take 15 (2d8 + 6) bludgeoning damage and be knocked prone.", { conds: ["prone"] }],
+  [
+    "Creatures that can't be charmed are safe. Others fall unconscious for 10 minutes.",
+    { conds: ["unconscious"], rounds: 99 },
+  ],
   ["The target has the Prone condition until the start of the old giant's next turn.", { conds: ["prone"], rounds: 1 }],
 ])("effect of: %s", (text, effect) => {
-  expect(parseEffect(text, "Concentration, up to 1 minute")).toEqual({ ...NO_EFFECT, ...effect });
+  expect(parseEffect(text, "Concentration, up to 1 minute")).toEqual(effectOf(effect as Partial<Effect>));
 });
 
 test("a second failure has its own condition, for what is left of the time", () => {
@@ -47,6 +54,11 @@ test("a condition that the text only asks for is no effect", () => {
 test("hits and failed saves read their own part of the text", () => {
   const text = "The target is poisoned already? Hit: 5 damage, and the target is prone.";
   expect(effectsFor(option({ kind: "attack", text })).onHit?.conds).toEqual(["prone"]);
+  const ghoul =
+    "Hit: 9 damage. The target must succeed on a DC 10 Constitution saving throw or be paralyzed for 1 minute.";
+  expect(effectsFor(option({ kind: "attack", text: ghoul }))).toEqual({
+    onFail: effectOf({ conds: ["paralyzed"], rounds: 10 }),
+  });
   const save = "Failure: 10 damage. Success: Half damage. The target is deafened.";
   expect(effectsFor(option({ kind: "save", text: save }))).toEqual({});
   expect(effectsFor(option({ kind: "save", name: "Faerie Fire" })).onFail).toMatchObject({

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { Mini } from "../core/board/types";
+import { mini } from "./combat.fixture";
 import {
   dragMult,
   escapeBonus,
@@ -10,7 +11,6 @@ import {
   releases,
   withGrappler,
 } from "./grapple";
-import { mini } from "./testing";
 
 test("escape DCs", () => {
   expect(escapeDCFor({ str: 18, cr: 5 })).toBe(15);

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import type { MonsterAttackRow, MonsterRow, SpellRow } from "../player/data/rows";
+import { mini } from "./combat.fixture";
 import { monsterOptions } from "./monsteroptions";
 import type { Option } from "./options";
-import { mini } from "./testing";
 import { newTurn, spend } from "./turn";
 
 const claw: MonsterAttackRow = {
@@ -59,6 +59,7 @@ test("a stat block becomes options, and the standard actions follow", () => {
 test.each<[string, string, Partial<Option>]>([
   ["Enslave (3/Day)", "", { slot: "action", cost: { day: "Enslave", max: 3 } }],
   ["Legendary: Frighten (1/Day)", "", { slot: "legendary", cost: { la: 1 } }],
+  ["Enlarge (Recharges after a Short or Long Rest)", "", { cost: { day: "Enlarge", max: 1 } }],
   ["Mythic: Rebirth", "", { slot: "legendary", mythic: true }],
   ["Death Burst (on death)", "", { slot: "passive" }],
   ["Parry (reaction)", "", { slot: "reaction" }],

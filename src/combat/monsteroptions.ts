@@ -46,6 +46,7 @@ export function monsterOptions(monster: MonsterRow | null | undefined, ctx: Spel
   const spells = (monster.spells_known ?? []).flatMap((name) => monsterSpell(name, monster, ctx));
   const list = [...actions, ...traits, ...spells];
   legendaryParts(list);
+  shareBreaths(list);
   return withStandard(uniqueIds(withMultiattack(list, monster.actions)), grants);
 }
 
@@ -110,7 +111,8 @@ function addLimits(opt: Option, full: string, plain: string): void {
     opt.recharge = Number(recharge);
     opt.rechargeKey = `${base.replace(/\|/g, "/").slice(0, 60)}|${recharge}`;
   }
-  const max = usesPerDay(full);
+  // What only a rest brings back counts as one use a day.
+  const max = usesPerDay(full) || (/\(recharges? after\b/i.test(full) ? 1 : 0);
   if (max && !opt.cost) opt.cost = { day: plain, max };
 }
 
@@ -154,23 +156,23 @@ function traitOption(trait: TraitRow, grants: string[]): Option[] {
 
 // ---------------------------------------------------------------- spells
 
+/** The part of a turn that a spell's frequency names. */
+const OFTEN: readonly (readonly [RegExp, OptionSlot])[] = [
+  [/^legendary/i, "legendary"],
+  [/bonus action/i, "bonus"],
+  [/reaction/i, "reaction"],
+];
+
 function monsterSpell(name: string, monster: MonsterRow, ctx: SpellContext): Option[] {
   if (!name) return [];
   const often = monster.spell_freq && Object.hasOwn(monster.spell_freq, name) ? (monster.spell_freq[name] ?? "") : "";
   const spell = ctx.spellLookup?.(name) ?? null;
   const own = spell ? slotFromCastingTime(spell.casting_time) : null;
   if (spell && !own) return []; // casting takes longer than a turn
-  const legendary = /^legendary/i.test(often);
-  const stated: OptionSlot | "" = legendary
-    ? "legendary"
-    : /bonus action/i.test(often)
-      ? "bonus"
-      : /reaction/i.test(often)
-        ? "reaction"
-        : "";
+  const stated = OFTEN.find(([words]) => words.test(often))?.[1];
   const block = stated ? null : blockOf(name, monster);
-  const slot = stated || (block?.shows === "trait" ? (own ?? "action") : (block?.shows ?? "action"));
-  const cost = legendary ? { la: Number(/\bcosts? (\d+)/i.exec(often)?.[1] ?? 1) } : null;
+  const slot = stated ?? (block?.shows === "trait" ? (own ?? "action") : (block?.shows ?? "action"));
+  const cost = stated === "legendary" ? { la: Number(/\bcosts? (\d+)/i.exec(often)?.[1] ?? 1) } : null;
   const limit = spellLimit(name, often, block?.shows === "trait" ? block.label : "") ?? cost;
   const { spell_atk: hit, spell_dc: dc } = monster;
   return [spellOption(name, spell, slot, hit, dc, limit && { cost: limit }, monster)];
@@ -214,7 +216,7 @@ export function legendaryParts(list: Option[]): void {
   }
 }
 
-const ATTACK_PARTS = ["kind", "hit", "range", "advIf", "onHit", "critMin", "dmg", "riders", "alts"] as const;
+const ATTACK_PARTS = ["kind", "hit", "range", "advIf", "onHit", "onFail", "critMin", "dmg", "riders", "alts"] as const;
 
 /** The legendary action becomes the attack, at its own price. */
 function makeAttack(opt: Option, attack: Option): void {
@@ -231,6 +233,12 @@ function grantTempHp(opt: Option): void {
   if (/\bAC increases by \d\b/i.test(opt.text)) opt.mark = plainName(opt.name);
 }
 
+/** A dragon with two breath weapons recharges them together: using either spends both. */
+function shareBreaths(list: readonly Option[]): void {
+  const breaths = list.filter((opt) => opt.rechargeKey && / breath$/i.test(plainName(opt.name)));
+  for (const opt of breaths) opt.rechargeKey = breaths[0]!.rechargeKey;
+}
+
 // ---------------------------------------------------------------- the Multiattack
 
 /** The list with the Multiattack's count on every action that it names. One that stands only in the prose comes first. */
@@ -239,12 +247,23 @@ function withMultiattack(list: readonly Option[], prose: string | null | undefin
   const multi = own ?? proseOption(prose);
   if (!multi) return [...list];
   const text = multi.text.toLowerCase();
-  const marked = list.map((opt) => {
-    const name = plainName(opt.name).toLowerCase();
-    const named = opt !== multi && opt.slot === "action" && name !== "" && text.includes(name);
-    return named ? { ...opt, inMulti: true as const, multiN: multi.n ?? 1 } : opt;
-  });
+  const marked = list.map((opt) =>
+    opt !== multi && opt.slot === "action" && names(text, opt)
+      ? { ...opt, inMulti: true as const, multiN: multi.n ?? 1 }
+      : opt,
+  );
   return own ? marked : [multi, ...marked];
+}
+
+/** Whether a Multiattack's text, in lower case, names an option, or all attacks of its kind: "makes two melee attacks". */
+function names(text: string, opt: Option): boolean {
+  const name = plainName(opt.name).toLowerCase();
+  if (name !== "" && text.includes(name)) return true;
+  if (opt.kind !== "attack" || !opt.id.startsWith("m:")) return false;
+  return (
+    (text.includes("melee attacks") && Boolean(opt.range?.reach)) ||
+    (text.includes("ranged attacks") && Boolean(opt.range?.normal))
+  );
 }
 
 function proseOption(prose: string | null | undefined): Option | null {

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { BoardTerrain, Square } from "../core/board/types";
+import { mini } from "./combat.fixture";
 import { canReact, destination, hostile, moveBlockedReason, oaThreats, occupant, reachable } from "./move";
-import { mini } from "./testing";
 import { newTurn } from "./turn";
 
 const at = (x: number, y: number, cells = 1) => ({ gx: x + cells / 2, gy: y + cells / 2, cells });

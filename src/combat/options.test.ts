@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { option } from "./combat.fixture";
 import {
   attacksPerAction,
   classifyFeature,
@@ -10,7 +11,6 @@ import {
   uniqueIds,
   withStandard,
 } from "./options";
-import { option } from "./testing";
 
 test("names as ids", () => {
   expect(["Healer’s Kit", "Extra Attack (2)", " - "].map(slug)).toEqual(["healers-kit", "extra-attack-2", ""]);

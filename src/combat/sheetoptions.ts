@@ -3,7 +3,7 @@ import type { CharacterRecord, WeaponRow } from "../player/character/types";
 import type { SpellRow } from "../player/data/rows";
 import type { Sheet, SheetFeature, SheetResource } from "../player/rules/types";
 import { type AttackMaths, unarmedWeapon } from "./attack";
-import { NO_EFFECT } from "./effects";
+import { effectOf } from "./effects";
 import {
   classifyFeature,
   damageGroups,
@@ -319,7 +319,7 @@ function turnUndead(s: Sheet): Partial<Option> {
     halfOnSave: false,
     range: { self: true, area: { shape: "radius", ft: 30 } },
     onlyType: "undead",
-    onFail: { ...NO_EFFECT, conds: ["frightened", "incapacitated"], rounds: 10 },
+    onFail: effectOf({ conds: ["frightened", "incapacitated"], rounds: 10 }),
     dmg: sears ? [{ dice: `${Math.max(1, s.mods?.wis ?? 0)}d8`, type: "radiant" }] : [],
   };
 }

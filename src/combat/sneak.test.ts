@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { BoardCombat } from "../core/board/types";
+import { mini } from "./combat.fixture";
 import { type HeldCharacter, phoneDeathStale, type SneakQuestion, sneakOk, staleDeathAsks, turnKey } from "./sneak";
-import { mini } from "./testing";
 
 const fight = { active: true, round: 3, turnIdx: 4, order: [] } as BoardCombat;
 const rogue = mini({ id: "pc:a", gx: 8.5 });

@@ -4,7 +4,7 @@ import type { AbilityKey, MonsterRow, SpellRow } from "../player/data/rows";
 import type { Sheet } from "../player/rules/types";
 import { buffFor } from "./buffs";
 import { statblockCantrip } from "./cantrip";
-import { effectsFor, NO_EFFECT, sightNeeded } from "./effects";
+import { effectOf, effectsFor, sightNeeded } from "./effects";
 import { keyOf, type Option, type OptionSlot, plainName, SCRIPTED, scriptKey, signed } from "./options";
 import { parseRange, type RangeSpec } from "./range";
 
@@ -131,7 +131,7 @@ function addBuff(opt: Option, name: string, spell: SpellRow): void {
   if (!buff) return;
   if (buff.mark && opt.kind === "effect") opt.mark = buff.mark;
   if (buff.failMark && opt.kind === "save" && !opt.onFail?.mark) {
-    opt.onFail = { ...NO_EFFECT, ...opt.onFail, mark: buff.failMark };
+    opt.onFail = effectOf({ ...opt.onFail, mark: buff.failMark });
   }
   if (!opt.area) opt.targets ??= buff.targets;
   if (buff.perLevel) {
@@ -150,7 +150,7 @@ const mainText = (spell: SpellRow | null | undefined) =>
 
 const HEALS_WITH_MOD =
   /\bregains? (?:a number of )?hit points equal to (\d+d\d+) (?:\+|plus) your spellcasting ability modifier\b/i;
-const HEALS = /\b(?:regains?|restores?|restoring) (\d+d\d+) hit points\b/i;
+const HEALS = /\b(?:regains?|restores?|restoring) (\d+d\d+(?: ?\+ ?\d+)?) hit points\b/i;
 
 /** The healing of a spell cast at a level, or null. `disciple`: a Life cleric casts it from the class's list. */
 export function spellHeal(
@@ -160,7 +160,7 @@ export function spellHeal(
   disciple = false,
 ): SpellHealing | null {
   const modified = healDice(spell);
-  const dice = modified ?? HEALS.exec(mainText(spell))?.[1];
+  const dice = modified ?? HEALS.exec(mainText(spell))?.[1]?.replace(/ /g, "");
   if (!dice) return null;
   const own = spell?.level ?? 0;
   const cast = Math.max(own, castLevel || 0);

@@ -21,7 +21,18 @@ const taker: ImportOptions = {
 const adventure = makeLink("adventure", { name: "Old Mill", rooms: ["cellar", "loft"] });
 
 /** For the flows to look at and to call. */
-const kit = { ...native, ...suite, adventure, makeLink, openSheet, openStore, seen, toast, toCode };
+const kit = {
+  characters: () => import("../../src/player/character/store"),
+  ...native,
+  ...suite,
+  adventure,
+  makeLink,
+  openSheet,
+  openStore,
+  seen,
+  toast,
+  toCode,
+};
 export type Kit = typeof kit;
 Object.assign(globalThis, { kit });
 

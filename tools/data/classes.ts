@@ -253,8 +253,8 @@ function featureText(part: Card, year: Year, library: Library): string {
     return style ? `${style.name}. ${textOf(style, year)}` : null;
   });
   const common = library.shared.get(part.name.toLowerCase());
-  const text =
-    own || (common ? textOf(common, year, (name) => (name === "levels" ? field(part, "level", year) : null)) : "");
+  const levels = field(part, "level", year)?.replace(/, (\d+)$/, " and $1") ?? null; // "4, 8 and 12"
+  const text = own || (common ? textOf(common, year, (name) => (name === "levels" ? levels : null)) : "");
   if (!text || text.includes("TODO")) textMissing(own || !common ? part : common);
   return text.replace(/\s*TODO\s*/g, "\n\n").trim();
 }

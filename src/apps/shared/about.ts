@@ -1,7 +1,7 @@
 import { COPYRIGHT, RULES_NOTICES, TYPEFACE_NOTICE } from "../../core/notices";
 import type { BuildStamp, SpaceId } from "../../core/settings";
 import * as family from "../../link/family";
-import { el, openSheet } from "./shell";
+import { el, h, openSheet } from "./shell";
 
 /** What an app says about itself. */
 export interface AboutOptions {
@@ -28,26 +28,29 @@ async function buildLine(): Promise<string | null> {
   }
 }
 
+/** A part of the sheet under a rule of its own. */
+function section(heading: string, ...content: HTMLElement[]): HTMLElement {
+  return h("section", { class: "jw-card jw-stack" }, [el("h3", "jw-h3", heading), ...content]);
+}
+
 /** Opens the About sheet, which also lists the other apps. */
 export function openAbout(opts: AboutOptions): void {
   openSheet(`About ${opts.name}`, (body) => {
-    body.classList.add("jw-stack");
-    const version = el("p", "jw-meta");
-    version.hidden = true;
-    body.append(el("p", "jw-prose", opts.blurb), version);
+    const version = h("p", { class: "jw-meta", hidden: true });
     void buildLine().then((line) => {
       version.hidden = line === null;
       version.textContent = line;
     });
-
-    body.append(el("h3", "jw-h3", "Privacy"), el("p", null, opts.privacy ?? PRIVACY));
-    opts.extra?.(body);
-
     const others = el("div");
-    body.append(el("h3", "jw-h3", family.familyHeading()), others);
     void family.renderFamily(others, opts.appId);
+    const notices = [...RULES_NOTICES, TYPEFACE_NOTICE, COPYRIGHT];
 
-    body.append(el("h3", "jw-h3", "Licences"));
-    for (const notice of [...RULES_NOTICES, TYPEFACE_NOTICE, COPYRIGHT]) body.append(el("p", "jw-small", notice));
+    body.classList.add("jw-stack");
+    body.append(el("p", "jw-prose", opts.blurb), version, el("p", null, opts.privacy ?? PRIVACY));
+    opts.extra?.(body);
+    body.append(
+      section(family.familyHeading(), others),
+      section("Licences", ...notices.map((notice) => el("p", "jw-small", notice))),
+    );
   });
 }

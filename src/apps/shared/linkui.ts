@@ -154,7 +154,7 @@ function playerCharacters(pick: (read: LinkResult) => void): HTMLElement {
     };
     box.append(
       el("h3", "jw-h3", "Your characters in Kestrelon Player"),
-      ...listed.map(({ id, name }) => button(name || id, () => void choose(id))),
+      ...listed.map(({ id, name }) => button(name.trim() || id, () => void choose(id))),
       el("p", "jw-meta", "Or bring one from another device:"),
     );
     box.hidden = false;

@@ -2,6 +2,7 @@
 // Texts are always set as text, never as markup.
 // The four apps import neither each other nor the Player's screens, so their modules may use one name for different things.
 import { icon } from "../../core/icons";
+import { trackViewport } from "../../core/keyboard";
 import { cancelOpen } from "../../core/physdice";
 import type { SpaceId } from "../../core/settings";
 import { mountSuite, readySignal } from "../../link/suite";
@@ -166,6 +167,7 @@ export function mountShell(opts: ShellOptions): ShellHandle {
     return true;
   };
   document.addEventListener("keydown", backWithEscape);
+  trackViewport(); // sheets stay above the on-screen keyboard
 
   const handle: ShellHandle = {
     go,

@@ -1,6 +1,6 @@
 // How many attacks a Multiattack gives. Stat blocks tell it in a sentence, with variants after "or", "if" and "alternatively".
 
-const NUMBERS = ["one", "two", "three", "four", "five", "six"];
+const NUMBERS = ["one", "two", "three", "four", "five", "six", "seven", "eight"];
 const NUMBER = NUMBERS.join("|");
 const COUNT = `${NUMBER}|\\d+|an?`;
 
@@ -47,7 +47,7 @@ const IN_ALL = new RegExp(`\\bmakes? (${NUMBER}|\\d+) (?:\\S+ ){0,3}?attacks?:`,
 const COUNTED = new RegExp(`\\b(${NUMBER})(?: \\S+){0,4}? attacks?\\b`, "gi");
 const SINGLE = /(?:^|\bmakes? |\band )\s*an?(?: \S+){0,4}? attack\b/gi;
 const MADE = new RegExp(`\\bmakes? (${COUNT})\\b`, "i");
-const USES = /\b(or )?uses (?:its )?[A-Z][^,.;]*/g;
+const USES = /\b(or )?uses (?:its |either )?[A-Z][^,.;]*/g;
 
 function partCount(part: string): number {
   const all = IN_ALL.exec(part)?.[1];

@@ -92,15 +92,16 @@ function begin({ edition, classes, race, subrace, background }: Build): Characte
 
 /** Answers everything that the sheet asks for now. Some answers ask again: a feat for its spells. */
 function answer(ch: CharacterRecord, s: Sheet, random: Random): void {
-  const before = JSON.stringify(ch.choices);
-  for (const choice of s.pendingChoices) if (choice.missing) choose(ch, s, choice, random);
-  // What a choice gives may not be taken again by the class's own picks, so that those come after.
-  if (JSON.stringify(ch.choices) !== before) return;
-
+  // The class's own list is the shortest, so that other choices leave it what it needs.
   const { n, from } = s.skillChoice;
-  ch.skills = ch.skills.filter((skill) => !s.skillGrantFrom[skill]);
-  const open = from.filter((skill) => !s.skillProf[skill]);
-  ch.skills.push(...some(random, open, n - ch.skills.length));
+  if (ch.skills.length < n) {
+    const open = from.filter((skill) => !s.skillProf[skill]);
+    ch.skills.push(...some(random, open, n - ch.skills.length));
+    return;
+  }
+  const before = JSON.stringify([ch.choices, ch.expertise]);
+  for (const choice of s.pendingChoices) if (choice.missing) choose(ch, s, choice, random);
+  if (JSON.stringify([ch.choices, ch.expertise]) !== before) return;
 
   for (const { source, specs, missing } of s.abilityChoices) {
     if (!missing) continue;
@@ -259,3 +260,58 @@ describe.skipIf(!isBuilt)(
   },
   60_000,
 );
+
+// ---------------------------------------------------------------- choices that only a text tells of
+
+interface Told {
+  name: string;
+  texts: string[]; // each has to be written before the choice can be found
+  who: Partial<Build>; // someone who owes it
+}
+
+function traitOf(edition: Edition, name: string, trait: string, sub?: string): Told {
+  const race = findEntry(refs.races, name, edition);
+  const subrace = race?.subraces?.find((row) => row.name === sub);
+  const traits = ((subrace ?? race)?.traits ?? []).filter((row) => typeof row !== "string");
+  const texts = traits.filter((row) => row.name === trait).map((row) => row.text ?? "");
+  return { name, texts, who: { ...(race && { race }), subrace } };
+}
+
+/** A class's feature, with the options that it prints. */
+function featureOf(edition: Edition, name: string, feature: string, level: number): Told {
+  const def = findEntry(refs.classes, name, edition);
+  const features = [...(def?.features ?? []), ...(def?.subclasses ?? []).flatMap((row) => row.features ?? [])];
+  const types = def?.optional_progression?.find((group) => group.name === feature)?.types ?? [];
+  const options = refs.optfeatures.filter((row) => row.types?.some((type) => types.includes(type)));
+  const texts = [...features.filter((row) => row.name === feature), ...options].map((row) => row.text ?? "");
+  return { name, texts, who: { ...(def && { classes: [{ def, level }] }) } };
+}
+
+const lore = "subclass:skill:college of lore:bonus proficiencies";
+
+for (const [edition, { name, texts, who }, id, count, pool] of [
+  ["classic", traitOf("classic", "Half-Elf", "Skill Versatility"), "race:skill:0", 2, 18],
+  ["classic", traitOf("classic", "Elf", "Cantrip", "High"), "subrace:cantrip:0", 1, undefined],
+  ["one", traitOf("one", "Elf", "Keen Senses"), "race:skill:or0", 1, 3],
+  ["one", traitOf("one", "Human", "Skillful"), "race:skill:0", 1, 18],
+  ["classic", featureOf("classic", "Fighter", "Fighting Style", 1), "class:fightingStyle:0", 1, 6],
+  ["classic", featureOf("classic", "Paladin", "Fighting Style", 2), "class:fightingStyle:0", 1, 4],
+  ["classic", featureOf("classic", "Ranger", "Fighting Style", 2), "class:fightingStyle:0", 1, 4],
+  ["classic", featureOf("classic", "Bard", "Bonus Proficiencies", 3), lore, 3, 18],
+  ["one", featureOf("one", "Bard", "Bonus Proficiencies", 3), lore, 3, 18],
+  ["one", featureOf("one", "Cleric", "Protector", 1), "class:option:cleric:divine order", 1, 2],
+  ["one", featureOf("one", "Cleric", "Divine Strike", 7), "class:option:cleric:blessed strikes", 1, 2],
+  ["one", featureOf("one", "Druid", "Warden", 1), "class:option:druid:primal order", 1, 2],
+  ["one", featureOf("one", "Druid", "Primal Strike", 7), "class:option:druid:elemental fury", 1, 2],
+] as const) {
+  const isWritten = texts.length > 0 && texts.every(Boolean);
+  test.skipIf(!isWritten)(
+    `the text of ${name} (${edition}) tells of ${id}${isWritten ? "" : ": not written yet"}`,
+    () => {
+      const anyone = ordinary(edition, [{ def: ofPrinting(refs.classes, edition)[0]!, level: 1 }]);
+      const { pendingChoices } = buildSheet(begin({ ...anyone, subrace: undefined, ...who }), refs);
+      const choice = pendingChoices.find((owed) => owed.id === id);
+      expect([choice?.count, choice?.pool?.length]).toEqual([count, pool]);
+    },
+  );
+}

@@ -2,7 +2,7 @@
 import { setClassEntries } from "../character/charmodel";
 import { blankCharacter } from "../character/record";
 import type { CharacterRecord } from "../character/types";
-import type { ClassRow, ClassSpellcasting, Edition, FeatRow, RaceRow } from "../data/rows";
+import type { ClassRow, ClassSpellcasting, FeatRow, RaceRow } from "../data/rows";
 import { buildSheet } from "./sheet";
 import { MULTICLASS_SLOTS } from "./spellcasting";
 import type { RulesRefs, Sheet } from "./types";
@@ -109,6 +109,10 @@ export function sheetOf(who: Someone, more: Partial<RulesRefs> = {}): Sheet {
 export const feat = (name: string, more: Partial<FeatRow> = {}): FeatRow => ({ name, ...more });
 export const race = (name: string, more: Partial<RaceRow> = {}): RaceRow => ({ name, ...more });
 export const scores = (str: number, dex: number, con: number, int: number, wis: number, cha: number) => ({
-  ...{ str, dex, con, int, wis, cha },
+  str,
+  dex,
+  con,
+  int,
+  wis,
+  cha,
 });
-export const EDITIONS: readonly Edition[] = ["classic", "one"];

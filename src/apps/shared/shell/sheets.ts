@@ -142,6 +142,7 @@ export function confirmSheet(
           isYes = true;
           close();
         };
+        body.classList.add("jw-stack");
         body.append(
           el("p", "jw-prose", question),
           h("div", { class: "jw-row jw-row-end" }, [

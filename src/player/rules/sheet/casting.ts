@@ -167,7 +167,6 @@ function castingOf(
   const all = mix.castingClasses;
   const [primary] = all;
   if (!primary) return null;
-  const { abil, abilMod, dc, atk, model, progression, pact, prepares, listKey, maxLevel, swap } = primary;
   const ownLevel = s.classEntries[0]?.level ?? 1;
   const spells = grantedSpells(s.subclass, ownLevel, ch.spellOptions);
   const granted = spells.filter((spell) => spell.kind === "granted");
@@ -175,9 +174,19 @@ function castingOf(
     spells.filter((spell) => spell.kind === "expanded"),
     s.bg,
   );
-  const slots = pact ? primary.ownSlots : mix.spellSlots;
+  const slots = primary.pact ? primary.ownSlots : mix.spellSlots;
   return {
-    ...{ abil, abilMod, dc, atk, model, progression, pact, prepares, listKey, maxLevel, swap },
+    abil: primary.abil,
+    abilMod: primary.abilMod,
+    dc: primary.dc,
+    atk: primary.atk,
+    model: primary.model,
+    progression: primary.progression,
+    pact: primary.pact,
+    prepares: primary.prepares,
+    listKey: primary.listKey,
+    maxLevel: primary.maxLevel,
+    swap: primary.swap,
     prepFormula: primary.prepFormula,
     schools: primary.schools,
     className: primary.name,
@@ -207,13 +216,17 @@ function castingOf(
   };
 }
 
+const FIRST_SPELLS: ReadonlyMap<string, number> = new Map([
+  ["half", 2],
+  ["third", 3],
+]);
+
 /** The class level at which a class that has nothing to cast with yet begins to; null once it casts. */
 function laterOf(casting: SheetCasting | null): Sheet["castingLater"] {
   if (!casting || casting.multiclass) return null;
   const { slotMaxLevel, cantripsMax, max, bookMax, granted, className } = casting;
   if (slotMaxLevel || cantripsMax || max || bookMax || granted.length) return null;
-  const first = { half: 2, third: 3 }[casting.progression.toLowerCase()];
-  return { className, level: first ?? 0 };
+  return { className, level: FIRST_SPELLS.get(casting.progression.toLowerCase()) ?? 0 };
 }
 
 /** Spellcasting of the whole character. */

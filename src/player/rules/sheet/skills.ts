@@ -42,9 +42,15 @@ const fixedTools = perRow((row: { tools?: string[] | null }) => parseToolGrant(r
 const fixedClassTools = perRow((cls: ClassRow) => parseClassToolGrant(cls.proficiencies?.tools).fixed);
 
 type Origins = Pick<Sheet, "cls" | "race" | "subrace" | "bg" | "classEntries">;
+type SpeciesSkills = ReturnType<typeof raceSkillGrants>;
 
 /** Proficiencies that every source gives outright, in the order in which a later source's name takes an earlier one's place. */
-function givenOutright({ ch }: Build, s: Origins & Pick<Sheet, "featChoices">, feats: readonly HeldFeat[]) {
+function givenOutright(
+  { ch }: Build,
+  s: Origins & Pick<Sheet, "featChoices">,
+  feats: readonly HeldFeat[],
+  species: SpeciesSkills,
+) {
   const { cls, race, subrace, bg } = s;
   const given: Given[] = [];
   const add = (kind: Given["kind"], names: readonly string[], from = "") => {
@@ -55,7 +61,6 @@ function givenOutright({ ch }: Build, s: Origins & Pick<Sheet, "featChoices">, f
   if (ofBackground) add("skill", ofBackground.skill, bg.name);
 
   const raceSkills: NameMap<string> = nameMap();
-  const species = raceSkillGrants(race, subrace);
   if (race) for (const id of species.race.fixed) raceSkills[id] ??= race.name;
   if (subrace) for (const id of species.subrace.fixed) raceSkills[id] ??= raceTitle(race, subrace);
   for (const id in raceSkills) add("skill", [id], raceSkills[id]);
@@ -80,7 +85,7 @@ function givenOutright({ ch }: Build, s: Origins & Pick<Sheet, "featChoices">, f
 }
 
 /** 2014: skills and tools that two sources give outright, with the first two sources. */
-function doubled({ cls, race, subrace, bg }: Origins): DoubledProf[] {
+function doubled({ cls, race, subrace, bg }: Origins, species: SpeciesSkills): DoubledProf[] {
   const sources = new Map<string, DoubledProf>();
   const add = (kind: DoubledProf["kind"], names: readonly string[], from: string | undefined) => {
     for (const spelled of names) {
@@ -92,7 +97,6 @@ function doubled({ cls, race, subrace, bg }: Origins): DoubledProf[] {
       sources.set(`${kind}:${key}`, met);
     }
   };
-  const species = raceSkillGrants(race, subrace);
   if (cls) add("tool", fixedClassTools(cls), cls.name);
   add("skill", species.race.fixed, race?.name);
   add("skill", species.subrace.fixed, subrace?.name);
@@ -127,7 +131,8 @@ export function fixedProfsOf(
   | "fixedDup"
 > {
   const { ch, refs, ed } = build;
-  const { given, raceSkills } = givenOutright(build, s, feats);
+  const species = raceSkillGrants(s.race, s.subrace);
+  const { given, raceSkills } = givenOutright(build, s, feats, species);
   const mix = aggregateClassProfs(s.classEntries);
   const held = (kind: Given["kind"], more: readonly string[] = []) =>
     nameMap([...given.filter((one) => one.kind === kind).map((one) => one.name), ...more].map((name) => [name, true]));
@@ -145,7 +150,7 @@ export function fixedProfsOf(
     classCatalogue: refs.classes ?? [],
     optFeatureCatalogue: Array.isArray(refs.optfeatures) ? refs.optfeatures : [],
     profFromLabel: nameMap(told.map(({ kind, name, from }) => [`${kind}:${nameKey(name)}`, from])),
-    fixedDup: ed === "one" ? [] : doubled(s),
+    fixedDup: ed === "one" ? [] : doubled(s, species),
   };
 }
 

@@ -1,4 +1,4 @@
-// Small records for the tests of this folder.
+// For tests: a token and an option with what the test is about.
 import type { ConditionEntry, ConditionId, Mini } from "../core/board/types";
 import type { Option } from "./options";
 
