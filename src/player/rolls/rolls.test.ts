@@ -1,6 +1,16 @@
 import { expect, test } from "vitest";
 import type { PairOptions } from "../../core/physdice";
-import { canReenter, floorDamage, parseDice, type RollResult, rerollD20, rollLine, rollNote, rollWith } from "./rolls";
+import {
+  canReenter,
+  floorDamage,
+  mergeNote,
+  parseDice,
+  type RollResult,
+  rerollD20,
+  rollLine,
+  rollNote,
+  rollWith,
+} from "./rolls";
 
 /** The result of given faces, a list a term. */
 const made = (expr: string, faces: number[][], opts?: PairOptions): RollResult =>
@@ -94,3 +104,10 @@ test("a roll can be typed in again unless it was, or has taken effect", () => {
   expect(canReenter({ ...res, rolls: [] }, "check")).toBe(false);
   expect(canReenter({ ...res, expr: "5d4*10" }, "check")).toBe(false);
 });
+
+test.each([
+  ["Dispel Magic", "dis", "Dispel Magic · dis"],
+  ["Stealth (Advantage, adv)", "adv", "Stealth (Advantage, adv)"],
+  ["", "adv", "adv"],
+  ["Fist", "", "Fist"],
+])("%j with the note %j", (label, note, both) => expect(mergeNote(label, note)).toBe(both));

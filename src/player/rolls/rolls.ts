@@ -179,3 +179,17 @@ export function rollLine(res: RollResult | null): string {
 export function rollNote(res: RollResult): string {
   return res.note.replace(/^(?:adv|dis)\b\s*/, "").trim();
 }
+
+/** A label and a roll's note in one; a note that the label already holds, word for word, is not said twice. */
+export function mergeNote(label: string, note: string): string {
+  const words = (text: string) =>
+    ` ${
+      text
+        .toLowerCase()
+        .match(/[\p{L}\p{N}]+/gu)
+        ?.join(" ") ?? ""
+    } `;
+  const said = label.trim();
+  if (!said || !note) return said || note;
+  return words(said).includes(words(note)) ? said : `${said} · ${note}`;
+}
