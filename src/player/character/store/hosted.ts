@@ -101,19 +101,16 @@ async function write(record: CharacterRecord, create?: true): Promise<StoreResul
   return { ok: false, status: answer.status, code: asText(data.code) || null, data, error: null };
 }
 
-/**
- * A table takes a record without a revision as an overwrite, so a new one goes only where certainly nothing is. The table
- * checks again as it writes: another phone may have taken the id since the list was read.
- */
+/** The table refuses a taken id. One that does not know `create` would write over it: its list is asked first. */
 async function create(record: CharacterRecord): Promise<StoreResult<SaveAnswer, SaveAnswer>> {
   const listed = await listStrict();
   if (!listed)
     return fail(503, "unavailable", "could not read this table's character list - nothing was saved; try again");
   const taken = (): StoreRefusal<SaveAnswer> => fail(409, "collision", takenSentence(record.id, CAPABILITIES.label));
   if (listed.some((row) => row.id === record.id)) return taken();
-  const saved = await write(record, true);
-  const isTaken = saved.status === 403 || saved.code === "unclaimed" || saved.code === "collision";
-  return isTaken ? taken() : saved;
+  const written = await write(record, true);
+  const isTaken = written.status === 403 || written.code === "collision" || written.code === "unclaimed";
+  return isTaken ? taken() : written;
 }
 
 function saveBeacon(record: CharacterRecord): boolean {
