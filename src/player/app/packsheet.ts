@@ -1,10 +1,11 @@
 // The sheet for a player's own rules content.
 import { chooseFile } from "../../link/native";
 import { mb } from "../character/store";
-import { exportPack, importPackText, listPacks, MAX_PACK_FILE, removePack } from "../data/packs";
 import { PACK_TYPES } from "../data/packfile/types";
+import { exportPack, importPackText, listPacks, MAX_PACK_FILE, removePack } from "../data/packs";
 import type { PackCounts } from "../data/rows";
 import { writeOut } from "./files/write";
+import { hooks } from "./hooks";
 import { button, card, hint, row, telling } from "./parts";
 import { sheet, toast } from "./sheets";
 import { refreshTabs } from "./tabs";
@@ -44,6 +45,12 @@ export function openContentPackSheet(): void {
   });
 }
 
+/** The rules changed under everything that shows. */
+function repaintAll(): void {
+  hooks.refreshHeader();
+  refreshTabs();
+}
+
 // ---------------------------------------------------------------- adding
 
 function addCard(repaint: () => void): HTMLElement {
@@ -57,7 +64,7 @@ function addCard(repaint: () => void): HTMLElement {
     const added = await importPackText(text, { name, onCollision });
     if (added.ok) {
       news.say(`Added “${added.data.name}” — ${packCounts(added.data.counts)}.`);
-      refreshTabs();
+      repaintAll();
       repaint();
     } else if (added.code === "collision") {
       news.say(
@@ -124,7 +131,7 @@ function packNode({ id, name, mtime, bytes, counts }: Pack, repaint: () => void)
     const removed = await removePack(id);
     if (!removed.ok) return news.say(removed.error ?? "that pack could not be removed");
     toast(`removed “${name}” — characters untouched`);
-    refreshTabs();
+    repaintAll();
     repaint();
   };
 

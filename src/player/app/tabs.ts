@@ -2,7 +2,7 @@
 import type { ItemGrant } from "../../core/bus/types";
 import { readySignal } from "../../link/suite";
 import type { BuildStep } from "../rules/types";
-import { $, clear, el, storeCapabilities } from "./app";
+import { $, clear, storeCapabilities } from "./app";
 import { button, card, hint, row } from "./parts";
 import { toast } from "./sheets";
 import { loadRoom, ROOMS } from "./tabs/rooms";
@@ -96,7 +96,10 @@ function showFailure(pane: HTMLElement, id: TabId, failure: unknown): void {
       `${id} unavailable`,
       hint(failure instanceof Error ? failure.message : `${failure}`),
       // A module that does not fit the older code in the page's memory fails on every retry.
-      row(button("Retry", retry, "small"), button("Reload app", () => void reloadApp(), "small")),
+      row(
+        button("Retry", retry, "small"),
+        button("Reload app", () => void reloadApp(), "small"),
+      ),
     ),
   );
 }

@@ -110,7 +110,11 @@ function importCard(incoming: IncomingCharacter | undefined): HTMLElement {
       const again = (onCollision: OnCollision) => async () => {
         news.say("");
         const id = result.data?.id ?? "";
-        land(await (onCollision === "replace" ? replace(id, text) : importCharacterText(text, { onCollision })), text, from);
+        land(
+          await (onCollision === "replace" ? replace(id, text) : importCharacterText(text, { onCollision })),
+          text,
+          from,
+        );
       };
       news.say(
         result.error ?? "",
