@@ -5,9 +5,10 @@ import { $, char, playerMode } from "./app";
 import { markChooser, openPicker } from "./chooser";
 import { startLocalCharacter } from "./create";
 import { hooks } from "./hooks";
-import { button, hint } from "./parts";
+import { way, ways } from "./parts";
 import { closeSheet, sheet } from "./sheets";
 import { intoCharacter, openTab } from "./tabs";
+import { ROOMS } from "./tabs/rooms";
 
 interface Item {
   label: string;
@@ -22,14 +23,14 @@ export function openNameMenu(): void {
   sheet(
     char ? char.name || "New character" : "Character",
     (body) => {
-      for (const { label, what, go } of items()) {
-        if (!go) continue;
+      const offered = items().flatMap(({ label, what, go }) => {
         const press = () => {
           closeSheet();
-          go();
+          go?.();
         };
-        body.append(button(label, press, "block"), hint(what));
-      }
+        return go ? [way(label, what, press)] : [];
+      });
+      body.append(ways(...offered));
     },
     () => {
       if (name) name.ariaExpanded = "false";
@@ -78,7 +79,7 @@ function ofCharacter(isHosted: boolean): Item[] {
     {
       label: "Notes & backstory",
       what: `Your notes, personality, backstory${isHosted ? ", and a private message to the DM." : "."}`,
-      go: openNotes,
+      go: ROOMS.has("campaign") ? openNotes : undefined, // the notes come with the Story tab
     },
     {
       label: char?.portrait ? "Change picture" : "Add picture",
