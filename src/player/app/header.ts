@@ -49,10 +49,8 @@ let last: { id: string; hp: number } | null = null;
 /** Repaints name, picture and figures from the open character. Screens call `hooks.refreshHeader`. */
 export function refreshHeader(): void {
   paintWho();
-  if (!char) {
-    show("plates", false);
-    syncTopbarHeight();
-  }
+  show("plates", char !== null); // with their places held while the rules are on their way
+  syncTopbarHeight();
   paintFigures().catch((failure) => console.warn("[player] header refresh failed", failure));
 }
 
@@ -73,7 +71,6 @@ async function paintFigures(): Promise<void> {
   paintSpeed(s);
   paintHP(s);
   $("plates")?.classList.toggle("plates-4", casting === null);
-  show("plates", true);
   syncTopbarHeight();
 }
 

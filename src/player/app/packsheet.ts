@@ -4,6 +4,7 @@ import { mb } from "../character/store";
 import { PACK_TYPES } from "../data/packfile/types";
 import { exportPack, importPackText, listPacks, MAX_PACK_FILE, removePack } from "../data/packs";
 import type { PackCounts } from "../data/rows";
+import { el } from "./app";
 import { writeOut } from "./files/write";
 import { hooks } from "./hooks";
 import { button, card, hint, row, telling } from "./parts";
@@ -136,13 +137,17 @@ function packNode({ id, name, mtime, bytes, counts }: Pack, repaint: () => void)
   };
 
   const added = mtime ? ` · added ${new Date(mtime * 1000).toLocaleDateString()}` : "";
-  return card(
-    name,
-    hint(`${packCounts(counts)} · ${packSize(bytes)}${added}`),
-    ...news.nodes,
+  const line = el("div", "line");
+  const words = el("span");
+  words.append(el("b", null, name), hint(`${packCounts(counts)} · ${packSize(bytes)}${added}`));
+  line.append(
+    words,
     row(
       button("Export", () => void write(), "small"),
       button("Remove", () => void remove(), "small danger"),
     ),
   );
+  const made = el("div");
+  made.append(line, ...news.nodes);
+  return made;
 }

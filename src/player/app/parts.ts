@@ -9,6 +9,22 @@ export function button(label: string, onTap: () => void, cls?: string | null): H
   return made;
 }
 
+/** A line of a list to press: what it is, and in small print what it brings. Ways on stand together in a `ways`. */
+export function way(label: string, what: string, onTap: () => void): HTMLButtonElement {
+  const made = button("", onTap, "way");
+  made.ariaLabel = label;
+  made.setAttribute("aria-description", what);
+  made.append(el("b", null, label), el("span", "hint", what));
+  return made;
+}
+
+/** A list of ways on. */
+export function ways(...content: HTMLElement[]): HTMLElement {
+  const made = el("div", "ways");
+  made.append(...content);
+  return made;
+}
+
 /** A block under its heading. */
 export function card(heading: string | null, ...content: (Node | string)[]): HTMLElement {
   const made = el("section", "card");

@@ -1,5 +1,6 @@
 // The strip of tabs and their panes. A tab's module is loaded when its tab first opens.
 import type { ItemGrant } from "../../core/bus/types";
+import { type IconName, icon } from "../../core/icons";
 import { readySignal } from "../../link/suite";
 import type { BuildStep } from "../rules/types";
 import { $, clear, storeCapabilities } from "./app";
@@ -151,11 +152,24 @@ export function openCombat(slot: string): void {
 
 // ---------------------------------------------------------------- the strip
 
+const TAB_ICONS: Readonly<Record<TabId, IconName>> = {
+  character: "character",
+  abilities: "abilities",
+  spells: "spells",
+  skills: "skills",
+  inventory: "inventory",
+  table: "board",
+  combat: "d20",
+  worldmap: "worldmap",
+  campaign: "story",
+};
+
 /** Wires the strip, the swipe between tabs and the offer to reload after an update. The boot calls it once. */
 export function initTabs(): void {
   for (const tab of tabButtons()) {
     const id = idOf(tab);
     if (!ROOMS.has(id) || (id === "worldmap" && !storeCapabilities().board)) tab.hidden = true;
+    tab.querySelector(".ti")?.append(icon(TAB_ICONS[id]));
     tab.addEventListener("click", () => openTab(id));
   }
   watchSwipes((way) => {

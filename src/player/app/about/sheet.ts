@@ -42,9 +42,19 @@ async function buildLine(): Promise<string | null> {
     .join(" · ");
 }
 
-/** A block of plain paragraphs. */
-const section = (heading: string | null, ...texts: string[]): HTMLElement =>
-  card(heading, ...texts.map((text) => el("p", "small-print", text)));
+/** A paragraph in which addresses are links. */
+function paragraph(text: string): HTMLElement {
+  const made = el("p", "hint");
+  for (const part of text.split(/(https:\/\/\S+[^\s.])/)) {
+    const isAddress = part.startsWith("https://");
+    const piece = isAddress ? el("a", null, part) : document.createTextNode(part);
+    if (piece instanceof HTMLAnchorElement) Object.assign(piece, { href: part, target: "_blank", rel: "noopener" });
+    made.append(piece);
+  }
+  return made;
+}
+
+const section = (heading: string, ...texts: string[]): HTMLElement => card(heading, ...texts.map(paragraph));
 
 /** Opens the sheet with attributions, licences, privacy and the build. */
 export function openAboutSheet(): void {
@@ -54,7 +64,7 @@ export function openAboutSheet(): void {
       if (line) build.replaceChildren(section("This build", line));
     });
     body.append(
-      section(null, FAN_CONTENT),
+      paragraph(FAN_CONTENT),
       section(
         "Game content",
         ...RULES_NOTICES,
@@ -63,8 +73,7 @@ export function openAboutSheet(): void {
       section("Privacy", ...PRIVACY),
       section("This app", COPYRIGHT),
       build,
-      section("Typefaces", TYPEFACE_NOTICE),
-      section(null, "The complete notice ships with this app as NOTICE."),
+      section("Typefaces", TYPEFACE_NOTICE, "The complete notice ships with this app as NOTICE."),
     );
   });
 }

@@ -1,0 +1,125 @@
+// The Player page's entry: wires everything once, in a fixed order, and opens the first character. Nothing imports it.
+// Modules that need more than wiring have a `boot` of their own, which it calls.
+import { drawing, ICONS, icon } from "../../core/icons";
+import { mountSuite } from "../../link/suite";
+import type { CharacterRecord } from "../character/types";
+import { unlockAudio } from "../feel/feel";
+import { applyPrefs } from "../feel/prefs";
+import { openHitPoints } from "../rolls/hpsheet";
+import { loadRefs } from "../rules/sheet";
+import { askPlayerName, savedPlayerName, sendPlayerName } from "./about/name";
+import { $, bus, char, listCharacters, onBoard, onBus, onChar, type PlayerBus, playerMode, pressable } from "./app";
+import { firstLoad } from "./boot/first";
+import { hearTable, noticeFight } from "./boot/table";
+import { markChooser, openPicker } from "./chooser";
+import { nameCharacter } from "./create";
+import { readKey, writeKey } from "./device";
+import { initDrawer } from "./drawer";
+import { offerFileRescue } from "./files";
+import { followConc, paintAC, paintConds, paintTurn, refreshHeader, syncTopbarHeight } from "./header";
+import { hooks, onArmChange, onTemplateChange } from "./hooks";
+import { openNameMenu } from "./menu";
+import { openContentPackSheet } from "./packsheet";
+import { loadCharacter, paintDeviceNote, saveNow } from "./save";
+import { initTabs, openTab, refreshTabs, type TabId } from "./tabs";
+
+/** A hold on the running app for the console and for tests in a browser. */
+export interface PlayerHandle {
+  readonly char: CharacterRecord | null; // always the open one
+  bus: PlayerBus;
+  openTab: (id: TabId) => void;
+  saveNow: () => Promise<void>;
+  [added: string]: unknown; // the Fight and Table tabs add their own
+}
+
+declare global {
+  /** Set as the boot's last step. */
+  var __jwp: PlayerHandle | undefined;
+}
+
+void loadRefs(); // on its way while the character is looked up
+
+// ---------------------------------------------------------------- the page
+
+applyPrefs();
+addEventListener("pointerdown", unlockAudio, { capture: true, passive: true });
+
+initTabs();
+ICONS.caret = drawing('<path d="M6 9.5l6 6 6-6"/>');
+$("charSwitchIcon")?.append(icon("character"));
+$("charCaret")?.append(icon("caret"));
+mountSuite($("topbar"), "player");
+
+addEventListener("resize", syncTopbarHeight);
+addEventListener("orientationchange", syncTopbarHeight);
+document.addEventListener("visibilitychange", () => {
+  if (!document.hidden) syncTopbarHeight();
+});
+
+const plate = $("hdrHPWrap");
+if (plate) pressable(plate, "Hit points: open to change").addEventListener("click", () => void openHitPoints());
+$("charSwitch")?.addEventListener("click", () => {
+  markChooser();
+  openPicker();
+});
+$("charName")?.addEventListener("click", openNameMenu);
+initDrawer();
+
+// ---------------------------------------------------------------- what screens ask of each other
+
+hooks.switchTab = openTab;
+hooks.refreshHeader = refreshHeader;
+hooks.syncTopbar = syncTopbarHeight;
+hooks.contentPacks = openContentPackSheet;
+hooks.loadCharacter = loadCharacter;
+hooks.nameCharacter = nameCharacter;
+hooks.fileRescue = offerFileRescue;
+
+onArmChange((spec) => spec && openTab("table"));
+onTemplateChange((spec) => spec && openTab("table"));
+
+// ---------------------------------------------------------------- repainting
+
+for (const paint of [paintConds, paintTurn, noticeFight, paintAC, followConc]) onBoard(() => paint());
+
+onChar((c, why) => {
+  refreshHeader();
+  refreshTabs();
+  paintConds();
+  paintTurn();
+  if (why !== "edit") paintDeviceNote();
+  // Why the last sheet was taken away is told until another one is open; so is the wish for the chooser.
+  if (c) writeKey("jwp_moved_note", null);
+  if (c?.id && why !== "edit") writeKey("jwp_chooser", null);
+});
+
+// ---------------------------------------------------------------- the table
+
+onBus(hearTable);
+bus.send({ t: "hello", role: "player" });
+bus.send({ t: "state:req" });
+if (playerMode() === "hosted") {
+  const name = savedPlayerName();
+  if (name) void sendPlayerName(name);
+  else askPlayerName();
+}
+
+// ---------------------------------------------------------------- the first character
+
+const wanted = readKey("jwp_last_char");
+const ready = listCharacters().then((list) => firstLoad(list, wanted));
+import("./linkapps").then(
+  (linkapps) => linkapps.boot({ ready }),
+  (failure) => console.error("[player] family links unavailable", failure),
+);
+
+addEventListener("pagehide", () => void saveNow());
+
+globalThis.__jwp = {
+  get char() {
+    return char;
+  },
+  bus,
+  openTab,
+  saveNow,
+};
