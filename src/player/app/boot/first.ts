@@ -1,7 +1,6 @@
 // Which character the page opens with.
 import { migrate } from "../../character/record";
 import { char } from "../app";
-import { openPicker } from "../chooser";
 import { readKey } from "../device";
 import { deviceCopyOf } from "../devicecopy";
 import { refreshHeader } from "../header";
@@ -10,6 +9,7 @@ import { reopenId } from "../reopen";
 import { loadCharacter, setCharacter } from "../save";
 import { toast } from "../sheets";
 import { openTab } from "../tabs";
+import { open } from "./later";
 
 const NOBODY = "unnamed";
 
@@ -27,7 +27,7 @@ export async function firstLoad(list: unknown, wanted: string | null): Promise<v
   } catch (failure) {
     console.error("[player] no character was opened", failure);
   }
-  openPicker();
+  open((s) => s.openPicker());
 }
 
 /** A character that has no name yet is kept nowhere but on this phone. */
