@@ -1,12 +1,15 @@
 // How the open character's hit points change, by the rules and in one place, always on the player's own action. Amounts are
 // read as whole numbers of 0 or more. Each operation reports its edit, and does nothing while no character is open.
-import { board, char } from "../app/app";
+import { char } from "../app/app";
+import { ownToken } from "../app/header/seat";
 import { hooks } from "../app/hooks";
 import { markDirty, noteDeath } from "../app/save";
 import { toast } from "../app/sheets";
+import { wholeNumber } from "../character/values";
 import { feel } from "../feel/feel";
 import { moment } from "../feel/moments";
 import { whenSettled } from "../feel/tray";
+import type { Sheet } from "../rules/types";
 import { countSave, giveTemp, heal, hurt, steady } from "./hp/rules";
 import type { RollResult } from "./rolls";
 
@@ -14,6 +17,12 @@ import type { RollResult } from "./rolls";
 export interface HpBounds {
   max: number;
   cur?: number; // counts while the character's own were never set
+}
+
+/** The bounds that a sheet gives. One that is not whole may say too little, and nobody loses hit points for that. */
+export function hpBounds({ ok, hpMax, hpCur, char }: Pick<Sheet, "ok" | "hpMax" | "hpCur" | "char">): HpBounds {
+  const stored = wholeNumber(char.hp?.cur, 0);
+  return ok || stored <= hpMax ? { max: hpMax, cur: hpCur } : { max: stored, cur: stored };
 }
 
 /** What a hit did. */
@@ -41,8 +50,9 @@ export function takeDamage(n: number, o: HpBounds & { crit?: boolean }): DamageT
     toast(`concentration on ${spell} ends - you are unconscious`);
     hooks.refreshHeader();
   } else if (taken.conc === "save") {
-    const dmAsks = board.minis.some(({ id, conc }) => id === `pc:${c.id}` && conc);
-    toast(`concentration on ${spell}: ${dmAsks ? "the DM asks for your CON save" : `CON save DC ${taken.dc}`}`);
+    toast(
+      `concentration on ${spell}: ${ownToken()?.conc ? "the DM asks for your CON save" : `CON save DC ${taken.dc}`}`,
+    );
   }
   markDirty();
   return taken;

@@ -5,7 +5,8 @@ import { attackMode, checkMode, saveMode } from "../../combat/modes";
 import { CONDS } from "../../core/board/limits";
 import type { ConditionEntry, ConditionId, Mini } from "../../core/board/types";
 import type { PairOptions } from "../../core/physdice";
-import { board, char } from "../app/app";
+import { char } from "../app/app";
+import { ownToken } from "../app/header/seat";
 import type { AbilityKey } from "../data/rows";
 import { type ModeChoice, rollAsk } from "./rolls";
 
@@ -24,11 +25,6 @@ export interface ConditionMode {
 export function selfConditions(): ConditionId[] {
   const kept = new Set<unknown>(Array.isArray(char?.conds) ? char.conds : []);
   return [...kept].flatMap((id) => CONDS.find((known) => known === id) ?? []);
-}
-
-/** The open character's token on the board. */
-function ownToken(): Mini | undefined {
-  return char ? board.minis.find(({ id }) => id === `pc:${char?.id}`) : undefined;
 }
 
 /** Whether the board has the character's own token; then the DM keeps its conditions. */

@@ -75,8 +75,8 @@ function messageOf(res: RollResult, kind: RollKind, note: string, ask = ""): Mes
 
 /**
  * Rolls, reports and toasts the line: what every dice chip and roll button does. Null when the player closed the dice box,
- * or for an expression that cannot be read, which it says. Before applying the result, check that the same character is
- * open.
+ * when another character has opened meanwhile, or for an expression that cannot be read, which it says. The result may be
+ * applied to the open character at once.
  */
 export async function rollAndReport(
   expr: string,
@@ -85,18 +85,18 @@ export async function rollAndReport(
   opts: PairOptions & { adjust?: RollAdjust } = {},
 ): Promise<RollResult | null> {
   if (!parseDice(expr)) {
-    toast(`cannot roll "${expr}"`);
+    toast(`cannot roll "${expr}"`, "bad");
     return null;
   }
-  const res = await rollForSame(expr, opts, { label: label || kind || "roll" });
+  const res = await forSameCharacter(rollAsk(expr, opts, { label: label || kind || "roll" }));
   return res && finish(res, kind, label, { adjust: opts.adjust });
 }
 
-/** A roll that may wait for typed dice. When another character has opened by then, it is nobody's: null. */
-async function rollForSame(...roll: Parameters<typeof rollAsk>): Promise<RollResult | null> {
+/** What a roll waits for, such as typed dice. When another character has opened by then, it is nobody's: null. */
+export async function forSameCharacter<Got>(waited: Promise<Got | null>): Promise<Got | null> {
   const id = char?.id;
-  const res = await rollAsk(...roll);
-  return char?.id === id ? res : null;
+  const got = await waited;
+  return char?.id === id ? got : null;
 }
 
 function adjust(res: RollResult, change: RollAdjust | undefined): void {
@@ -120,7 +120,8 @@ function finish(res: RollResult, kind: RollKind, label: string, opts: ReportOpti
 async function reenter(res: RollResult, kind: RollKind, note: string, opts: ReportOptions): Promise<void> {
   const label = note.trim();
   const mode = { adv: res.mode === "adv", dis: res.mode === "dis" };
-  const again = await rollForSame(res.expr, mode, { label: `${label || kind || "roll"} - re-entered`, ask: true });
+  const title = `${label || kind || "roll"} - re-entered`;
+  const again = await forSameCharacter(rollAsk(res.expr, mode, { label: title, ask: true }));
   if (again) finish(again, kind, `${label} re-entered`.trim(), { adjust: opts.adjust });
 }
 
@@ -155,7 +156,7 @@ export function luckyApplies(res: RollResult, kind: RollKind): boolean {
 
 /** Rolls the 1 again, and the new face counts, whatever it is. */
 async function reroll(res: RollResult, kind: RollKind, note: string, opts: ReportOptions): Promise<void> {
-  const die = await rollForSame("1d20", {}, { label: "Lucky - roll the 1 again" });
+  const die = await forSameCharacter(rollAsk("1d20", {}, { label: "Lucky - roll the 1 again" }));
   if (!die) return;
   const next = rerollD20(res, die.total);
   if (die.phys) next.phys = true;

@@ -10,7 +10,7 @@ import type { RollResult } from "../rolls";
 export type Death = "" | "massive" | "saves";
 
 /** The record's hit points. An older record may have none. */
-function hpOf(c: CharacterRecord): HitPoints {
+export function hpOf(c: CharacterRecord): HitPoints {
   c.hp ??= { cur: null, temp: 0, rolls: [], bonusPerLevel: 0 };
   return c.hp;
 }
