@@ -128,6 +128,11 @@ export function dropKeptCopy(kept: KeptCopy): void {
   if (isUntouched(kept)) writeKey(kept.key, null);
 }
 
+/** Removes everything kept of a character that is not wanted any more. */
+export function dropDeviceCopies(id: string): void {
+  for (const kept of deviceCopiesOf(id)) dropKeptCopy(kept);
+}
+
 /** What this window kept last, whatever has become of it since. */
 export function keptState({ text }: KeptCopy): CharacterRecord | null {
   return parse(text)?.data ?? null;

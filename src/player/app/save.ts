@@ -12,7 +12,7 @@ import { resumeSaving, save, saveSoon } from "./save/write";
 import { toast } from "./sheets";
 
 export { connectionLost, paintDeviceNote } from "./save/line";
-export { dropPendingSave, loadCharacter, setCharacter } from "./save/open";
+export { dropPendingSave, loadCharacter, openNew, setCharacter } from "./save/open";
 export { holdSaves, isReadOnly, markReadOnly, type SaveLifecycle } from "./save/state";
 
 // ---------------------------------------------------------------- edits
@@ -54,6 +54,12 @@ export async function saveNow(): Promise<void> {
 /** Whether the open character's last save did not land. */
 export function lastSaveFailed(): boolean {
   return open()?.failed ?? false;
+}
+
+/** Whether the open character has edits that its store may lack. */
+export function hasUnsavedEdits(): boolean {
+  const life = open();
+  return !!life && isUnsaved(life);
 }
 
 /** Notes why and when the open character died; the caller marks it dirty. */

@@ -6,7 +6,7 @@ import type { CharacterRecord } from "../../character/types";
 import { char, storeCapabilities } from "../app";
 import { hooks } from "../hooks";
 import { button, card, hint, row, telling } from "../parts";
-import { dropPendingSave, holdProvisionalSaves, saveNow } from "../save";
+import { dropPendingSave, holdSaves, saveNow } from "../save";
 import { closeSheet, sheet, toast } from "../sheets";
 import { type ImportResult, importCharacterText } from "./bring";
 import { writeOut } from "./write";
@@ -167,10 +167,10 @@ function importCard(incoming: IncomingCharacter | undefined): HTMLElement {
 async function replace(id: string, text: string): Promise<ImportResult> {
   const isOpen = () => char?.id === id;
   if (!isOpen()) return importCharacterText(text, { onCollision: "replace" });
-  holdProvisionalSaves(id);
+  holdSaves(id);
   const result = await importCharacterText(text, { onCollision: "replace" });
   if (result.ok && isOpen()) dropPendingSave();
-  holdProvisionalSaves(null);
+  holdSaves(null);
   if (result.ok && isOpen()) await hooks.loadCharacter?.(id);
   else void saveNow();
   return result;

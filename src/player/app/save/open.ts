@@ -4,7 +4,15 @@ import { blankCharacter, migrate, PROVISIONAL_RE } from "../../character/record"
 import type { CharacterRecord } from "../../character/types";
 import { bus, type CharReason, char, fire, LAST_CHARACTER_KEY, replaceChar } from "../app";
 import { writeKey } from "../device";
-import { type DeviceCopy, deviceCopiesOf, dropKeptCopy, type KeptCopy, touch, unsentIds } from "../devicecopy";
+import {
+  type DeviceCopy,
+  deviceCopiesOf,
+  dropDeviceCopies,
+  dropKeptCopy,
+  type KeptCopy,
+  touch,
+  unsentIds,
+} from "../devicecopy";
 import { disarmSummon, disarmTemplate, getArmedSummon, getArmedTemplate, hooks } from "../hooks";
 import { copyOf } from "../merge";
 import { toast } from "../sheets";
@@ -15,6 +23,7 @@ import {
   clearReadOnly,
   forget,
   isJoined,
+  isReadOnly,
   isUnsaved,
   isWritable,
   keepCopy,
@@ -45,7 +54,7 @@ export function setCharacter(c: CharacterRecord | null, why: CharReason = "load"
 function mayLeave(forId: string | undefined): boolean {
   const life = open();
   const name = life?.record.name.trim();
-  if (!life?.failed || !isUnsaved(life) || !name || life.record.id === forId) return true;
+  if (!life?.failed || !isUnsaved(life) || !name || life.record.id === forId || isReadOnly(life.record.id)) return true;
   return confirm(
     `The latest changes to ${name} were not saved. Switch anyway? Cancel keeps this sheet open so you can export it.`,
   );
@@ -230,5 +239,5 @@ export function dropPendingSave(): void {
   const life = open();
   if (!life) return;
   forget(life);
-  for (const kept of deviceCopiesOf(life.record.id)) dropKeptCopy(kept);
+  dropDeviceCopies(life.record.id);
 }
