@@ -106,7 +106,8 @@ if (playerMode() === "hosted") {
 
 const wanted = readKey("jwp_last_char");
 const ready = listCharacters().then((list) => firstLoad(list, wanted));
-void ready.then(() => open((s) => s.bootLinks({ ready })));
+// The rest follows when the first screen stands, so that it is there when the table no longer is.
+void ready.then(() => setTimeout(() => open((s) => s.bootLinks({ ready })), 1000));
 
 addEventListener("pagehide", () => void saveNow());
 
