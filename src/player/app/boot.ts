@@ -105,9 +105,15 @@ if (playerMode() === "hosted") {
 // ---------------------------------------------------------------- the first character
 
 const wanted = readKey("jwp_last_char");
+if (!wanted) screens().catch(() => {}); // the chooser will open, and says itself when it cannot
 const ready = listCharacters().then((list) => firstLoad(list, wanted));
 // The rest follows when the first screen stands, so that it is there when the table no longer is.
-void ready.then(() => setTimeout(() => open((s) => s.bootLinks({ ready })), 1000));
+const loadRest = () =>
+  screens().then(
+    (s) => s.bootLinks({ ready }),
+    (failure) => console.error("[player] screens not loaded ahead", failure),
+  );
+void ready.then(() => setTimeout(loadRest, 1000));
 
 addEventListener("pagehide", () => void saveNow());
 
