@@ -17,7 +17,7 @@ import {
   type StrictListing,
 } from "../character/store";
 import type { CharacterRecord } from "../character/types";
-import { setTableContent } from "../data/packs";
+import { setTableContent } from "../data/packs/layer";
 import { readKey, writeKey } from "./device";
 
 // ---------------------------------------------------------------- elements

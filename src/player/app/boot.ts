@@ -5,21 +5,16 @@ import { mountSuite } from "../../link/suite";
 import type { CharacterRecord } from "../character/types";
 import { unlockAudio } from "../feel/feel";
 import { applyPrefs } from "../feel/prefs";
-import { openHitPoints } from "../rolls/hpsheet";
 import { loadRefs } from "../rules/sheet";
 import { askPlayerName, savedPlayerName, sendPlayerName } from "./about/name";
 import { $, bus, char, listCharacters, onBoard, onBus, onChar, type PlayerBus, playerMode, pressable } from "./app";
 import { firstLoad } from "./boot/first";
+import { open, screens } from "./boot/later";
 import { hearTable, noticeFight } from "./boot/table";
-import { markChooser, openPicker } from "./chooser";
-import { nameCharacter } from "./create";
 import { readKey, writeKey } from "./device";
 import { initDrawer } from "./drawer";
-import { offerFileRescue } from "./files";
 import { followConc, paintAC, paintConds, paintTurn, refreshHeader, syncTopbarHeight } from "./header";
 import { hooks, onArmChange, onTemplateChange } from "./hooks";
-import { openNameMenu } from "./menu";
-import { openContentPackSheet } from "./packsheet";
 import { loadCharacter, paintDeviceNote, saveNow } from "./save";
 import { initTabs, openTab, refreshTabs, type TabId } from "./tabs";
 
@@ -57,12 +52,15 @@ document.addEventListener("visibilitychange", () => {
 });
 
 const plate = $("hdrHPWrap");
-if (plate) pressable(plate, "Hit points: open to change").addEventListener("click", () => void openHitPoints());
-$("charSwitch")?.addEventListener("click", () => {
-  markChooser();
-  openPicker();
-});
-$("charName")?.addEventListener("click", openNameMenu);
+if (plate)
+  pressable(plate, "Hit points: open to change").addEventListener("click", () => open((s) => void s.openHitPoints()));
+$("charSwitch")?.addEventListener("click", () =>
+  open((s) => {
+    s.markChooser();
+    s.openPicker();
+  }),
+);
+$("charName")?.addEventListener("click", () => open((s) => s.openNameMenu()));
 initDrawer();
 
 // ---------------------------------------------------------------- what screens ask of each other
@@ -70,10 +68,10 @@ initDrawer();
 hooks.switchTab = openTab;
 hooks.refreshHeader = refreshHeader;
 hooks.syncTopbar = syncTopbarHeight;
-hooks.contentPacks = openContentPackSheet;
+hooks.contentPacks = () => open((s) => s.openContentPackSheet());
 hooks.loadCharacter = loadCharacter;
-hooks.nameCharacter = nameCharacter;
-hooks.fileRescue = offerFileRescue;
+hooks.nameCharacter = async (name) => (await screens()).nameCharacter(name);
+hooks.fileRescue = (why, c) => open((s) => s.offerFileRescue(why, c));
 
 onArmChange((spec) => spec && openTab("table"));
 onTemplateChange((spec) => spec && openTab("table"));
@@ -107,11 +105,15 @@ if (playerMode() === "hosted") {
 // ---------------------------------------------------------------- the first character
 
 const wanted = readKey("jwp_last_char");
+if (!wanted) screens().catch(() => {}); // the chooser will open, and says itself when it cannot
 const ready = listCharacters().then((list) => firstLoad(list, wanted));
-import("./linkapps").then(
-  (linkapps) => linkapps.boot({ ready }),
-  (failure) => console.error("[player] family links unavailable", failure),
-);
+// The rest follows when the first screen stands, so that it is there when the table no longer is.
+const loadRest = () =>
+  screens().then(
+    (s) => s.bootLinks({ ready }),
+    (failure) => console.error("[player] screens not loaded ahead", failure),
+  );
+void ready.then(() => setTimeout(loadRest, 1000));
 
 addEventListener("pagehide", () => void saveNow());
 

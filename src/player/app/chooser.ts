@@ -1,4 +1,5 @@
 // The front door: the characters to open, claim, create or delete, and the tools around them.
+import { renderFamily } from "../../link/family";
 import { classLevelsLabel } from "../character/charmodel";
 import { displayName } from "../character/record";
 import type { CharacterListing, StrictListing } from "../character/store";
@@ -14,7 +15,7 @@ import { hooks } from "./hooks";
 import { openContentPackSheet } from "./packsheet";
 import { button, card, hint, row, way, ways } from "./parts";
 import { hasUnsavedEdits, loadCharacter, markReadOnly, setCharacter, setPlayerMode } from "./save";
-import { closeSheet, sheet, sheetBack, toast } from "./sheets";
+import { closeSheet, sheet, toast } from "./sheets";
 
 /** Set while the player has asked for the chooser, so that a reload opens it again. */
 const MARK_KEY = "jwp_chooser";
@@ -76,7 +77,13 @@ function draw(body: HTMLElement, note: string | null): void {
   const again = () => {
     if (drawing.list.isConnected) draw(body, note);
   };
-  const drawing: Drawing = { lead: el("div"), list: el("div"), create: el("div"), more: moreTools(again), again };
+  const drawing: Drawing = {
+    lead: el("div", "stack"),
+    list: el("div", "stack"),
+    create: el("div"),
+    more: moreTools(again),
+    again,
+  };
   drawing.list.append(hint("loading…"));
   drawing.create.append(...createButton());
   body.replaceChildren(
@@ -129,6 +136,9 @@ function fill(drawing: Drawing, listed: StrictListing | null): void {
   } else {
     create.hidden = true;
     lead.append(...welcome(elsewhere));
+    // The sheet opened on what was there before the list: the first thing to do is here.
+    if (lead.closest(".sheet")?.contains(document.activeElement))
+      lead.querySelector("button")?.focus({ preventScroll: true });
   }
   if (unclaimed.length)
     list.append(card("Unclaimed", ways(...unclaimed.map((row) => claimRow(drawing, row, isShared(row))))));
@@ -217,7 +227,9 @@ function welcome(elsewhere: string): HTMLElement[] {
       ? []
       : [el("p", null, "Your character, dice, spells, a fight tracker and the rules - free, offline, no account.")]),
     ...createButton(),
-    ...(importFile ? [button("Play a ready-made hero", () => void openPregens(), "block")] : []),
+    ...(importFile
+      ? [button("Play a ready-made hero", () => void openPregens(), hooks.openBuild ? "block" : "primary block")]
+      : []),
     have,
     ...(isTable || !globalThis.JW_SUITE ? [] : [otherSpaces()]),
   ];
@@ -225,15 +237,8 @@ function welcome(elsewhere: string): HTMLElement[] {
 
 function otherSpaces(): HTMLElement {
   const host = el("div");
-  const made = card("Not playing a character?", host);
-  import("../../link/family").then(
-    ({ renderFamily }) => renderFamily(host, "player"),
-    (failure) => {
-      console.error("[player] spaces list unavailable", failure);
-      made.remove();
-    },
-  );
-  return made;
+  void renderFamily(host, "player");
+  return card("Not playing a character?", host);
 }
 
 // ---------------------------------------------------------------- more

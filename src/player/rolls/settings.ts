@@ -1,6 +1,7 @@
 // The sheet for what this device prefers.
 import { isPhysical, setPhysical } from "../../core/physdice";
 import { el } from "../app/app";
+import { familyList } from "../app/linkapps";
 import { button, card, hint } from "../app/parts";
 import { sheet, toast } from "../app/sheets";
 import { haptic, sound } from "../feel/feel";
@@ -164,12 +165,7 @@ function family(): HTMLElement {
   const list = el("div");
   list.setAttribute("role", "group");
   list.ariaLabel = heading;
-  import("../app/linkapps")
-    .then(({ familyList }) => familyList(list))
-    .catch((failure) => {
-      console.error("[player] family list unavailable", failure);
-      list.replaceChildren(hint("The list of apps could not be shown here."));
-    });
+  void familyList(list);
   return card(
     heading,
     hint(

@@ -1,41 +1,39 @@
 // Which character the page opens with.
-import { migrate } from "../../character/record";
-import { char } from "../app";
-import { openPicker } from "../chooser";
+import { PROVISIONAL_RE } from "../../character/record";
+import { char, playerMode } from "../app";
 import { readKey } from "../device";
-import { deviceCopyOf } from "../devicecopy";
+import { deviceCopyOf, unsentIds } from "../devicecopy";
 import { refreshHeader } from "../header";
 import { hooks } from "../hooks";
 import { reopenId } from "../reopen";
-import { loadCharacter, setCharacter } from "../save";
+import { loadCharacter } from "../save";
 import { toast } from "../sheets";
 import { openTab } from "../tabs";
-
-const NOBODY = "unnamed";
+import { open } from "./later";
 
 /** Opens the character of last time, an unfinished one that only this phone has, or the chooser. Never rejects. */
 export async function firstLoad(list: unknown, wanted: string | null): Promise<void> {
   refreshHeader();
   openTab("character");
-  try {
-    const isChooser = readKey("jwp_chooser") === "1";
-    const isKept = !isChooser && wanted && wanted !== NOBODY && deviceCopyOf(wanted);
-    const id = reopenId(list, wanted, isChooser) ?? (isKept ? wanted : null);
-    if (id) await loadCharacter(id);
-    else if (resumeBuild()) return;
-    if (id && char?.id === id) return;
-  } catch (failure) {
-    console.error("[player] no character was opened", failure);
+  const id = firstId(list, wanted);
+  if (id) await loadCharacter(id); // says itself why it could not
+  if (!id || char?.id !== id) return open((s) => s.openPicker());
+  // At a table, a character without a name is kept nowhere but here.
+  if (playerMode() === "hosted" && !char.name.trim()) {
+    toast("your unfinished character was kept on this phone - carry on building");
+    hooks.openBuild?.(null);
   }
-  openPicker();
 }
 
-/** A character that has no name yet is kept nowhere but on this phone. */
-function resumeBuild(): boolean {
-  const kept = deviceCopyOf(NOBODY);
-  if (!kept?.dirty || kept.data.name?.trim()) return false;
-  setCharacter(migrate(JSON.parse(JSON.stringify(kept.data))), "load");
-  toast("your unfinished character was kept on this phone - carry on building");
-  hooks.openBuild?.(null);
-  return true;
+function firstId(list: unknown, wanted: string | null): string | null {
+  const isChooser = readKey("jwp_chooser") === "1";
+  const kept = wanted && !isChooser ? deviceCopyOf(wanted) : null;
+  // Edits that only this phone has go before everything that the list suggests.
+  if (kept?.dirty) return wanted;
+  return reopenId(list, wanted, isChooser) ?? (kept ? wanted : unfinishedId());
+}
+
+function unfinishedId(): string | null {
+  const ids = [...unsentIds()];
+  return ids.find((id) => PROVISIONAL_RE.test(id) && !deviceCopyOf(id)?.data.name?.trim()) ?? null;
 }

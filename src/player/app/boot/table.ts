@@ -1,11 +1,11 @@
 // What the DM's table does to this phone's character.
 import type { MessageHandler } from "../../../core/bus/types";
 import { board, bus, char, listCharactersStrict, playerMode } from "../app";
-import { movedAway } from "../chooser";
 import { takeGrant } from "../gift";
 import { loadCharacter, markDirty } from "../save";
 import { closeSheet, toast } from "../sheets";
 import { openTab } from "../tabs";
+import { open } from "./later";
 
 /** Hears every message, before the board does. */
 export const hearTable: MessageHandler = (msg, meta) => {
@@ -13,7 +13,7 @@ export const hearTable: MessageHandler = (msg, meta) => {
   else if (msg.t === "insp:give" && !meta.local) inspire(msg.charId);
   else if (msg.t === "char:assigned" && isId(msg.char)) void openAssigned(msg.char);
   else if (msg.t === "char:moved" && isId(msg.char) && msg.char === char?.id) {
-    movedAway(char.name, "was moved to another device by the DM");
+    letGo("was moved to another device by the DM");
   }
 };
 
@@ -40,13 +40,19 @@ async function openAssigned(id: string): Promise<void> {
   toast(`The DM gave you ${char.name || "a character"}`);
 }
 
+/** Closes the open character, which lives on another device now. */
+function letGo(how: string): void {
+  const id = char?.id;
+  open((s) => char && char.id === id && s.movedAway(char.name, how));
+}
+
 /** A phone that was away may have missed that its character went to another one. */
 async function checkStillHere(): Promise<void> {
   const id = char?.id;
   if (playerMode() !== "hosted" || !id || typeof char?._rev !== "number") return;
   const list = await listCharactersStrict();
   if (!list?.elsewhere || char?.id !== id || list.some((row) => row.id === id)) return;
-  movedAway(char.name, "is now on another device - ask the DM if that is a mistake");
+  letGo("is now on another device - ask the DM if that is a mistake");
 }
 
 bus.onReconnect(() => void checkStillHere());
