@@ -140,6 +140,9 @@ test("the drawer keeps the keys to itself and gives them back", async ({ open })
   await page.keyboard.press("Escape");
   await expect(fab).toBeFocused();
   await expect(page.getByRole("dialog", { name: "Dice" })).toHaveCount(0);
+  await page.keyboard.press("Enter");
+  const back = () => page.evaluate(() => globalThis.__jwBack?.());
+  expect([await back(), await back()]).toEqual([true, false]);
 });
 
 test("the table hears of every roll, and the card offers what the rules allow", async ({ open, table }) => {
