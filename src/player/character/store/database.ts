@@ -56,11 +56,11 @@ function open(): Promise<IDBDatabase> {
   return opening;
 }
 
-/** Runs one request in a transaction of its own. Resolves once that is committed; rejects with nothing written. */
+/** Works in a transaction of its own. Resolves once that is committed; rejects with nothing written. */
 export async function onShelf<Result>(
   shelf: Shelf,
   mode: "readonly" | "readwrite",
-  ask: (store: IDBObjectStore) => IDBRequest<Result>,
+  ask: (store: IDBObjectStore) => { readonly result: Result }, // a request, or several read as one at the end
 ): Promise<Result> {
   const db = await open();
   let transaction: IDBTransaction;
@@ -73,7 +73,7 @@ export async function onShelf<Result>(
   return new Promise((resolve, reject) => {
     const request = ask(transaction.objectStore(shelf));
     transaction.oncomplete = () => resolve(request.result);
-    transaction.onabort = () => reject(transaction.error ?? request.error ?? new Error("transaction aborted"));
+    transaction.onabort = () => reject(transaction.error ?? new Error("transaction aborted"));
   });
 }
 
@@ -132,10 +132,23 @@ export async function attempt<Answer>(
   }
 }
 
+/** Every record by itself: with pictures in them, `getAll` takes Chromium five times as long. */
+function readEach<Row>(store: IDBObjectStore): { result: Row[] } {
+  const rows: IDBRequest<Row>[] = [];
+  store.getAllKeys().onsuccess = (event) => {
+    for (const key of (event.target as IDBRequest<IDBValidKey[]>).result) rows.push(store.get(key));
+  };
+  return {
+    get result() {
+      return rows.map((request) => request.result);
+    },
+  };
+}
+
 /** All records of a kind, or null when they could not be read. */
 export async function everything<Row>(shelf: Shelf): Promise<Row[] | null> {
   try {
-    const rows = await onShelf(shelf, "readonly", (store) => store.getAll() as IDBRequest<Row[]>);
+    const rows = await onShelf<Row[]>(shelf, "readonly", readEach);
     mark(true, null);
     return rows;
   } catch (failure) {

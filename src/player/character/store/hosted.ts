@@ -78,25 +78,26 @@ async function get(id: string): Promise<StoreResult<CharacterRecord>> {
   }
 }
 
-const bodyFor = (record: CharacterRecord): string => JSON.stringify({ id: record.id, data: record });
+const bodyFor = (record: CharacterRecord, create?: true): string =>
+  JSON.stringify({ id: record.id, data: record, create });
 
-async function save(record: CharacterRecord): Promise<StoreResult<SaveAnswer, SaveAnswer>> {
-  const answer = await fetch(CHARACTERS, { method: "POST", headers: JSON_BODY, body: bodyFor(record) });
+async function write(record: CharacterRecord, create?: true): Promise<StoreResult<SaveAnswer, SaveAnswer>> {
+  const answer = await fetch(CHARACTERS, { method: "POST", headers: JSON_BODY, body: bodyFor(record, create) });
   const data = await bodyOf(answer);
   if (answer.ok) return ok(data, answer.status);
   return { ok: false, status: answer.status, code: asText(data.code) || null, data, error: null };
 }
 
-/** A table takes a record without a revision as an overwrite, so a new one goes only where certainly nothing is. */
+/** The table refuses a taken id. One that does not know `create` would write over it: its list is asked first. */
 async function create(record: CharacterRecord): Promise<StoreResult<SaveAnswer, SaveAnswer>> {
   const listed = await listStrict();
   if (!listed)
     return fail(503, "unavailable", "could not read this table's character list - nothing was saved; try again");
   const taken = (): StoreRefusal<SaveAnswer> => fail(409, "collision", takenSentence(record.id, CAPABILITIES.label));
   if (listed.some((row) => row.id === record.id)) return taken();
-  const saved = await save(record);
-  const isOthers = saved.status === 403 || saved.code === "unclaimed"; // other players' sheets are not listed
-  return isOthers ? taken() : saved;
+  const written = await write(record, true);
+  const isTaken = written.status === 403 || written.code === "collision" || written.code === "unclaimed";
+  return isTaken ? taken() : written;
 }
 
 function saveBeacon(record: CharacterRecord): boolean {
@@ -112,7 +113,7 @@ export const HostedStore: CharacterStore = {
   list: async () => [...((await listStrict()) ?? [])],
   listStrict,
   get,
-  save,
+  save: (record) => write(record),
   create,
   saveBeacon,
   async claim(id) {

@@ -1,7 +1,7 @@
 // Content packs on this device, in every mode. Checks nothing but the id: what a pack may hold is settled before.
 import type { ContentPack, PackCounts } from "../../data/rows";
 import { attempt, everything, isTaken, onShelf, type Wording } from "./database";
-import { fail, mb, ok, type StoreResult } from "./result";
+import { fail, mb, ok, type StoreResult, storeErrorText } from "./result";
 
 /** One row of the list of installed packs. */
 export interface PackListing {
@@ -58,6 +58,10 @@ async function packQuotaAdvice(): Promise<string> {
   return `Remove a pack you no longer need — the largest are ${named} — or export one to a file first.`;
 }
 
+/** What the database cannot copy is the pack's fault, such as lists within lists without end. */
+const isUnstorable = (failure: unknown): boolean =>
+  failure instanceof RangeError || (failure instanceof DOMException && failure.name === "DataCloneError");
+
 const guarded = <Answer>(verb: string, work: () => Promise<Answer>) => attempt(verb, WORDING, work, packQuotaAdvice);
 
 function write(pack: ContentPack, how: "add" | "put"): Promise<Put> {
@@ -66,9 +70,12 @@ function write(pack: ContentPack, how: "add" | "put"): Promise<Put> {
     try {
       await onShelf("packs", "readwrite", (store) => store[how](pack));
     } catch (error) {
-      if (!isTaken(error)) throw error;
-      const sentence = `a content pack called "${pack.name || pack.id}" is already on this device. Nothing has been written.`;
-      return fail(409, "collision", sentence);
+      if (isTaken(error)) {
+        const sentence = `a content pack called "${pack.name || pack.id}" is already on this device. Nothing has been written.`;
+        return fail(409, "collision", sentence);
+      }
+      if (isUnstorable(error)) return fail(0, "invalid", `that pack cannot be stored: ${storeErrorText(error)}`);
+      throw error;
     }
     return ok({ ok: true as const, id: pack.id, bytes: pack.bytes || 0 });
   });

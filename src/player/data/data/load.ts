@@ -1,6 +1,6 @@
 // The shipped data files, fetched when first asked for, with the rows of content packs in front.
 import { isRecord } from "../../character/values";
-import { packEntries } from "../packs";
+import { packEntries } from "../packs/layer";
 import type {
   BackgroundRow,
   CatalogueRow,

@@ -1,14 +1,15 @@
 // What a row can be found by.
+import { asText } from "../../../core/geo";
 import { isRecord } from "../../character/values";
 import type { CatalogueRow, SpellRow } from "../rows";
 
 /** The one form in which a search and the text it looks through are compared. Fold what was typed once a search. */
 export function foldSearch(text: unknown): string {
-  return (typeof text === "string" ? text : `${text ?? ""}`)
+  return asText(text)
     .toLowerCase()
     .replace(/[‘’ʼ`]/g, "'")
     .replace(/[-_\u2010-\u2015]+/g, " ")
-    .replace(/\s+/g, " ");
+    .replace(/[^\S ]\s*| \s+/g, " "); // most white space is one space already
 }
 
 /** Pickers filter all rows on every keystroke, so a row is folded once. Kept beside the rows: no copy takes it along. */

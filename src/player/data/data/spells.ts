@@ -1,4 +1,5 @@
 // Spells by name, and the spell tables that features print.
+import { asText } from "../../../core/geo";
 import type { Edition, SpellRow } from "../rows";
 import { betterSpell } from "./printings";
 
@@ -44,7 +45,7 @@ export function spellOnClassList(spell: SpellRow, names: string | readonly strin
     .filter(Boolean)
     .map((name) => name.toLowerCase());
   if (!wanted.length) return true;
-  const lists = (spell?.classes ?? []).map((cls) => `${cls}`.toLowerCase());
+  const lists = (spell?.classes ?? []).map((cls) => asText(cls).toLowerCase());
   return wanted.some((name) => lists.some((list) => list === name || list.startsWith(`${name} (`)));
 }
 
