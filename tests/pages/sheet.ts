@@ -28,7 +28,16 @@ const NAMES: readonly (readonly [TabId, string])[] = [
   ["abilities", "Traits"],
   ["skills", "Skills"],
 ];
-for (const [id, name] of NAMES) ROOMS.set(id, async () => standIn(name));
+let isBroken = location.search === "?broken"; // the first tab fails to load once
+for (const [id, name] of NAMES) {
+  ROOMS.set(id, async () => {
+    if (isBroken) {
+      isBroken = false;
+      throw new Error("no such file");
+    }
+    return standIn(name);
+  });
+}
 
 const kit = { heroes: PREGENS, LocalStore, openJoinSheet, uploadLocalCharacter };
 export type SheetKit = typeof kit;
