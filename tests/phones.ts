@@ -15,8 +15,8 @@ export const openCharacter = (page: Page): Promise<CharacterRecord | null> =>
 /** A phone that plays alone, with one of the ready-made heroes open. */
 export async function playAlone(open: Open, hero: string, options: OpenOptions = {}): Promise<Page> {
   const page = await open(PLAYER, { device: "phone", ...options });
-  await page.getByRole("button", { name: "Play a ready-made hero" }).tap();
-  await page.getByRole("button", { name: new RegExp(hero) }).tap();
+  await page.getByRole("button", { name: "Play a ready-made hero" }).click();
+  await page.getByRole("button", { name: new RegExp(hero) }).click();
   await page.locator("#hdrHP").getByText(/\d/).waitFor();
   return page;
 }

@@ -1,7 +1,8 @@
 // The whole Player app, with tabs that only say who is open and how often they were drawn.
 import { char } from "../../src/player/app/app";
-import { openJoinSheet, uploadLocalCharacter } from "../../src/player/app/join";
+import { openJoinSheet } from "../../src/player/app/join";
 import { card, hint } from "../../src/player/app/parts";
+import { markDirty } from "../../src/player/app/save";
 import type { TabId, TabModule } from "../../src/player/app/tabs";
 import { ROOMS } from "../../src/player/app/tabs/rooms";
 import { PREGENS } from "../../src/player/character/pregens";
@@ -39,7 +40,7 @@ for (const [id, name] of NAMES) {
   });
 }
 
-const kit = { heroes: PREGENS, LocalStore, openJoinSheet, uploadLocalCharacter };
+const kit = { heroes: PREGENS, LocalStore, markDirty, openJoinSheet };
 export type SheetKit = typeof kit;
 Object.assign(globalThis, { kit });
 
