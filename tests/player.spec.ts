@@ -177,3 +177,11 @@ test("a tab that fails says so, and comes with the next try", async ({ open }) =
   await pane.getByRole("button", { name: "Retry" }).click();
   await expect(pane).toContainText("No character");
 });
+
+test("screens come by another address where the browser remembers that they did not load", async ({ open }) => {
+  const page = await open(PLAYER, {
+    before: (page) => page.route("**/screens.js", (route) => route.abort()),
+    expects: [/screens\.js/],
+  });
+  await expect(dialog(page)).toContainText("Play a ready-made hero");
+});
