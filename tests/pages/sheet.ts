@@ -1,7 +1,8 @@
 // The whole Player app, with tabs that only say who is open and how often they were drawn.
 import { char } from "../../src/player/app/app";
-import { openJoinSheet, uploadLocalCharacter } from "../../src/player/app/join";
+import { openJoinSheet } from "../../src/player/app/join";
 import { card, hint } from "../../src/player/app/parts";
+import { markDirty } from "../../src/player/app/save";
 import type { TabId, TabModule } from "../../src/player/app/tabs";
 import { ROOMS } from "../../src/player/app/tabs/rooms";
 import { PREGENS } from "../../src/player/character/pregens";
@@ -28,9 +29,18 @@ const NAMES: readonly (readonly [TabId, string])[] = [
   ["abilities", "Traits"],
   ["skills", "Skills"],
 ];
-for (const [id, name] of NAMES) ROOMS.set(id, async () => standIn(name));
+let isBroken = location.search === "?broken"; // the first tab fails to load once
+for (const [id, name] of NAMES) {
+  ROOMS.set(id, async () => {
+    if (isBroken) {
+      isBroken = false;
+      throw new Error("no such file");
+    }
+    return standIn(name);
+  });
+}
 
-const kit = { heroes: PREGENS, LocalStore, openJoinSheet, uploadLocalCharacter };
+const kit = { heroes: PREGENS, LocalStore, markDirty, openJoinSheet };
 export type SheetKit = typeof kit;
 Object.assign(globalThis, { kit });
 

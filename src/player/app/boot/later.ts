@@ -1,3 +1,4 @@
+import { loadLate } from "../late";
 import { toast } from "../sheets";
 
 type Screens = typeof import("../screens");
@@ -6,7 +7,7 @@ let loading: Promise<Screens> | null = null;
 
 /** The screens that open on a press. A load that failed is tried again by the next call. */
 export function screens(): Promise<Screens> {
-  loading ??= import("../screens").catch((failure) => {
+  loading ??= loadLate(() => import("../screens"), "openPicker").catch((failure) => {
     loading = null;
     throw failure;
   });

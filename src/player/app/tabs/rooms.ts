@@ -1,4 +1,5 @@
 // The modules behind the tabs.
+import { loadLate } from "../late";
 import type { TabId, TabModule } from "../tabs";
 
 /** How to load each tab. One without an entry is not in this version: its button stays hidden. */
@@ -11,7 +12,7 @@ export function loadRoom(id: TabId): Promise<TabModule> {
   const known = loads.get(id);
   if (known) return known;
   const load = ROOMS.get(id);
-  const loading = load ? load() : Promise.reject(new Error("this comes with a later version"));
+  const loading = load ? loadLate(load, "init") : Promise.reject(new Error("this comes with a later version"));
   loads.set(id, loading);
   loading.catch(() => loads.delete(id));
   return loading;
