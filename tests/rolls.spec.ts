@@ -217,6 +217,7 @@ test("the card waits for the dice, stays six seconds and gives way to a press", 
   await page.clock.runFor(300);
   await expect(card(page)).toBeHidden();
 
+  await dice(page, [20, 20]); // the longest throw outlasts a short toast
   await press(page, "Longsword");
   await page.clock.runFor(2000);
   await expect(toast).toBeHidden(); // its words stand on the card
