@@ -41,20 +41,19 @@ function rnd(): number {
   return (globalThis.crypto?.getRandomValues(new Uint32Array(1))[0] ?? Math.random() * 2 ** 32) / 2 ** 32;
 }
 
-/** Sets a throw up that began at `start`, for the window as it is now. */
-export function stage(
-  ctx: CanvasRenderingContext2D,
-  res: ThrownRoll,
-  kind: string,
-  rolled: readonly TrayDie[],
-  start: number,
-): Scene {
+/** Gives the surface its size in pixels. Setting even the same one again would cost the first frames of every throw. */
+function resize({ canvas }: CanvasRenderingContext2D, width: number, height: number): void {
+  if (canvas.width !== width) canvas.width = width;
+  if (canvas.height !== height) canvas.height = height;
+}
+
+/** Sets a throw up for the window as it is now. It begins at once. */
+export function stage(ctx: CanvasRenderingContext2D, res: ThrownRoll, kind: string, rolled: readonly TrayDie[]): Scene {
   const w = innerWidth;
   const h = innerHeight;
   const ratio = Math.min(MAX_RATIO, devicePixelRatio || 1);
-  ctx.canvas.width = Math.round(w * ratio);
-  ctx.canvas.height = Math.round(h * ratio);
-  ctx.scale(ratio, ratio);
+  resize(ctx, Math.round(w * ratio), Math.round(h * ratio));
+  ctx.setTransform(ratio, 0, 0, ratio, 0, 0);
 
   const drawn = rolled.slice(0, MAX_DICE);
   const n = drawn.length;
@@ -77,15 +76,16 @@ export function stage(
     table,
     paints: mixPaints(pref("diceColor")),
     caption,
-    start,
+    start: performance.now(),
     settledAt: 0,
     heard: 0,
     lastBounce: 0,
   };
 }
 
-/** Shows the throw as it is now, tapped or not. False once it is over. */
-export function show(scene: Scene, now: number, isTapped: boolean): boolean {
+/** Shows the throw as it is at a frame, tapped or not. False once it is over. */
+export function show(scene: Scene, frame: number, isTapped: boolean): boolean {
+  const now = Math.max(frame, scene.start); // the first frame began before the throw did
   if (isTapped && now - scene.start < THROW) land(scene, now);
   const t = now - scene.start;
   move(scene, t / 1000, now);
