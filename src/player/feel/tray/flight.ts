@@ -2,7 +2,7 @@
 // then turned back from the face that it has to show. So it lands there by itself, and a frame only looks up where all are.
 // Lengths are in pixels, times in seconds.
 import { clamp, lerp } from "../../../core/geo";
-import { type DieSolid, lying, type Quat, qSlerp, qTurn, type SolidFace, type Vec3 } from "../solids";
+import { type DieSolid, lying, type Quat, qRot, qSlerp, qTurn, randQ, type SolidFace, type Vec3 } from "../solids";
 
 /** How long every throw takes to land. */
 export const FLIGHT = 0.9;
@@ -83,7 +83,7 @@ function launch(die: Thrown, i: number, n: number, { w, h }: Table, rnd: () => n
     vy: Math.sin(angle) * speed,
     high: 1.2,
     rise: 2,
-    twist: unit(rnd() - 0.5, rnd() - 0.5, rnd() - 0.5),
+    twist: qRot(randQ(rnd), [0, 0, 1]),
     spin: 16 + 10 * rnd(),
     axis: [1, 0, 0],
     turn: 0,
