@@ -5,6 +5,7 @@ import { wireFields } from "../../core/keyboard";
 import { cancelOpen } from "../../core/physdice";
 import { isNative } from "../../link/native";
 import { motionOK } from "../feel/prefs";
+import { isPlaying } from "../feel/tray";
 import { $, bus, el } from "./app";
 
 // ---------------------------------------------------------------- toast
@@ -44,7 +45,11 @@ export function restartToast(): void {
   if (!strip?.classList.contains("show")) return;
   clearTimeout(toastTimer);
   const time = Math.min(8000, Math.max(1800, 50 * (strip.textContent?.length ?? 0)));
-  toastTimer = setTimeout(() => strip.classList.remove("show"), time);
+  toastTimer = setTimeout(() => {
+    if (isPlaying())
+      restartToast(); // nobody has seen it yet
+    else strip.classList.remove("show");
+  }, time);
 }
 
 /**

@@ -27,20 +27,25 @@ interface Part {
 let bounds: HpBounds = { max: 1 }; // of the open character
 let parts: Part[] = [];
 let unfollow: (() => void) | null = null;
+let isOpening = false;
 
 /** Opens the sheet for the open character, and nothing without one. The header's hit point plate calls it. */
 export async function openHitPoints(): Promise<void> {
+  if (isOpening) return; // pressed again while the rules are still on their way
+  isOpening = true;
   try {
-    if (!(await measure())) return;
+    if (await measure()) sheet("Hit points", build, () => follow());
   } catch (failure) {
     console.error("[player] no sheet for the hit points", failure);
     toast(`could not work out your hit points: ${failure instanceof Error ? failure.message : failure}`, "bad");
-    return;
   }
-  sheet("Hit points", build, () => {
-    unfollow?.();
-    unfollow = null;
-  });
+  isOpening = false;
+}
+
+/** Draws the sheet again whenever the character changes, from now on; without `how`, no longer. */
+function follow(how?: () => void): void {
+  unfollow?.();
+  unfollow = how ? onChar(how) : null;
 }
 
 /** Works out the maximum: another window may have added a level. False without a character. */
@@ -57,8 +62,7 @@ function build(body: HTMLElement): void {
   parts = [hitPoints(), deathCard(), exhaustionCard(), conditionsCard()];
   body.append(...parts.flatMap(({ nodes }) => nodes));
   draw();
-  unfollow?.();
-  unfollow = onChar(() => {
+  follow(() => {
     measure().then(draw, (failure) => console.error("[player] hit points not followed", failure));
   });
 }
@@ -116,16 +120,7 @@ function hitPoints(): Part {
   last.classList.add("spread");
 
   return {
-    nodes: [
-      now,
-      change,
-      crit.label,
-      steps,
-      row(
-        button("Full HP", () => heal(bounds.max)),
-        tempLabel,
-      ),
-    ],
+    nodes: [now, change, crit.label, steps, last],
     draw(c) {
       figure.textContent = `${currentHp(c, bounds)} / ${bounds.max}`;
       if (document.activeElement !== temp) temp.value = `${wholeNumber(c.hp?.temp, 0)}`;

@@ -1,5 +1,6 @@
 // The card over the page that shows the last roll for six seconds. Any press takes it away and still does its own work.
 import { $, el } from "../app/app";
+import { button } from "../app/parts";
 import { restartToast, setToastTaker } from "../app/sheets";
 import { naturalD20 } from "../feel/tray";
 import { mergeNote, type RollKind, type RollResult, rollLine, rollNote } from "./rolls";
@@ -14,6 +15,7 @@ export interface CardActions {
 }
 
 let hiding: ReturnType<typeof setTimeout> | undefined;
+let cameFrom: HTMLElement | null = null; // what had the focus before one of the card's buttons
 
 /** Shows a roll in place of the last one. For the rest of the task it takes the toast's text as its own line. */
 export function showRollCard(res: RollResult, kind: RollKind, label: string, actions: CardActions = {}): void {
@@ -23,17 +25,15 @@ export function showRollCard(res: RollResult, kind: RollKind, label: string, act
   card.className = natural === 20 ? "crit" : natural === 1 ? "fumble" : "";
   const detail = el("span", "rc-detail", `${rollLine(res)} ${rollNote(res)}`.trim());
   const buttons = [
-    actions.again && button("✎ I rolled real dice", actions.again, "I rolled real dice - type what they show"),
-    actions.lucky && button("Lucky: roll the 1 again", actions.lucky),
+    actions.again && offer("✎ I rolled real dice", actions.again, "I rolled real dice - type what they show"),
+    actions.lucky && offer("Lucky: roll the 1 again", actions.lucky),
   ].filter((made) => made !== undefined);
   card.hidden = false; // first, or screen readers miss the words
   const title = mergeNote(label, rollNote(res)) || kind || "roll";
   card.replaceChildren(el("b", "rc-total", res.total), el("span", "rc-label", title), detail);
-  if (buttons.length) {
-    const row = el("div", "rc-acts");
-    row.append(...buttons);
-    card.append(row);
-  }
+  const acts = el("div", "rc-acts");
+  acts.append(...buttons);
+  if (buttons.length) card.append(acts);
   hideLater();
 
   const head = `${label}: `;
@@ -43,27 +43,32 @@ export function showRollCard(res: RollResult, kind: RollKind, label: string, act
   setTimeout(() => setToastTaker(null));
 }
 
-function button(words: string, act: () => void, name?: string): HTMLButtonElement {
-  const made = el("button", null, words);
-  made.type = "button";
-  if (name) made.ariaLabel = name;
-  made.addEventListener("click", () => {
+function offer(words: string, act: () => void, name = words): HTMLButtonElement {
+  const made = button(words, () => {
     hide();
     act();
+  });
+  made.ariaLabel = name;
+  made.addEventListener("focus", ({ relatedTarget }) => {
+    if (relatedTarget instanceof HTMLElement && !$("rollCard")?.contains(relatedTarget)) cameFrom = relatedTarget;
   });
   return made;
 }
 
+const hasFocus = (card: HTMLElement | null) => card?.contains(document.activeElement) === true;
+
 function hide(): void {
   clearTimeout(hiding);
   const card = $("rollCard");
+  if (hasFocus(card)) cameFrom?.focus({ preventScroll: true });
   if (card) card.hidden = true;
   $("toast")?.classList.remove("rc-dup"); // it has been hidden behind the card
 }
 
+/** Hides the card when its time is up, but never under the player's fingers on the keyboard. */
 function hideLater(): void {
   clearTimeout(hiding);
-  hiding = setTimeout(hide, STAYS);
+  hiding = setTimeout(() => (hasFocus($("rollCard")) ? hideLater() : hide()), STAYS);
 }
 
 /** Starts the time of the card and of the toast again, which ran unseen while the dice flew. */
