@@ -14,7 +14,7 @@ import { hooks } from "./hooks";
 import { openContentPackSheet } from "./packsheet";
 import { button, card, hint, row, way, ways } from "./parts";
 import { hasUnsavedEdits, loadCharacter, markReadOnly, setCharacter, setPlayerMode } from "./save";
-import { closeSheet, sheet, sheetBack, toast } from "./sheets";
+import { closeSheet, sheet, toast } from "./sheets";
 
 /** Set while the player has asked for the chooser, so that a reload opens it again. */
 const MARK_KEY = "jwp_chooser";
