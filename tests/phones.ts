@@ -21,9 +21,9 @@ export async function playAlone(open: Open, hero: string, options: OpenOptions =
   return page;
 }
 
-/** A phone that the table has let in, with its player's name given. */
-export function joinTable(open: Open, table: Table, name: string, options: OpenOptions = {}): Promise<Page> {
-  return open(`${PLAYER}#jw-joined`, {
+/** A phone that the table has let in and that hears its messages, with its player's name given. */
+export async function joinTable(open: Open, table: Table, name: string, options: OpenOptions = {}): Promise<Page> {
+  const page = await open(`${PLAYER}#jw-joined`, {
     device: "phone",
     ...options,
     before: async (page) => {
@@ -32,6 +32,8 @@ export function joinTable(open: Open, table: Table, name: string, options: OpenO
       await options.before?.(page);
     },
   });
+  await page.waitForFunction(() => globalThis.__jwp?.bus.linkState() === "up");
+  return page;
 }
 
 export interface Dm {

@@ -5,12 +5,12 @@ import { PROVISIONAL_RE } from "../character/record";
 import type { CharacterRecord } from "../character/types";
 import { moment } from "../feel/moments";
 import { char, el, playerMode } from "./app";
-import { deviceCopyOf, dropDeviceCopies, unsentIds } from "./devicecopy";
+import { deviceCopyOf, unsentIds } from "./devicecopy";
 import { importCharacterText } from "./files/bring";
 import { hooks } from "./hooks";
 import { copyOf } from "./merge";
 import { hint, ways } from "./parts";
-import { dropPendingSave, markDirty, openNew, saveNow } from "./save";
+import { dropEdits, markDirty, openNew, saveNow } from "./save";
 import { closeSheet, confirmSheet, sheet, toast } from "./sheets";
 
 function create(): void {
@@ -54,8 +54,7 @@ function askAbout(old: CharacterRecord): void {
       danger: true,
     },
     () => {
-      if (char?.id === old.id) dropPendingSave();
-      dropDeviceCopies(old.id);
+      dropEdits(old.id);
       create();
     },
     async () => {

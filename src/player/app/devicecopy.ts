@@ -120,7 +120,11 @@ export function keepDeviceCopy(
 
 /** Whether the copy lies there as it was kept: no other window has taken it up. */
 export function isUntouched({ key, text }: KeptCopy): boolean {
-  return readKey(key) === text;
+  try {
+    return localStorage.getItem(key) === text;
+  } catch {
+    return true; // while the device shows nothing, no other window sees it either
+  }
 }
 
 /** Removes a copy, unless another window has taken it up since. */

@@ -7,12 +7,12 @@ import { readKey, writeKey } from "./device";
 import { grantOntoCopy } from "./merge";
 import { revisionOf } from "./save/ledger";
 import { catchUp, expectRevision } from "./save/refresh";
-import { isReadOnly, isUnsaved, keepCopy, open, paintUnsaved } from "./save/state";
+import { heedOtherWindows, isReadOnly, isUnsaved, keepCopy, open, paintUnsaved } from "./save/state";
 import { resumeSaving, save, saveSoon } from "./save/write";
 import { toast } from "./sheets";
 
 export { connectionLost, paintDeviceNote } from "./save/line";
-export { dropPendingSave, loadCharacter, openNew, setCharacter } from "./save/open";
+export { dropEdits, loadCharacter, openNew, setCharacter } from "./save/open";
 export { holdSaves, isReadOnly, markReadOnly, type SaveLifecycle } from "./save/state";
 
 // ---------------------------------------------------------------- edits
@@ -73,6 +73,7 @@ export function noteDeath(cause: "saves" | "massive"): void {
 export function grantApplied(msg: ItemGrant): void {
   const life = open();
   if (!life?.base || msg.to !== life.record.id) return;
+  heedOtherWindows(life); // what they took is without the gift, like everything else here until now
   const { base, record } = life;
   for (const state of [base, ...life.sent.map(({ data }) => data)]) {
     grantOntoCopy(state, msg);

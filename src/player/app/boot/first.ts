@@ -17,9 +17,10 @@ export async function firstLoad(list: unknown, wanted: string | null): Promise<v
   openTab("character");
   const id = firstId(list, wanted);
   if (id) await loadCharacter(id); // says itself why it could not
-  if (!id || char?.id !== id) return open((s) => s.openPicker());
+  // While all this was on its way, the DM may have handed over another one.
+  if (!char) return open((s) => char || s.openPicker());
   // At a table, a character without a name is kept nowhere but here.
-  if (playerMode() === "hosted" && !char.name.trim()) {
+  if (playerMode() === "hosted" && char.id === id && !char.name.trim()) {
     toast("your unfinished character was kept on this phone - carry on building");
     hooks.openBuild?.(null);
   }

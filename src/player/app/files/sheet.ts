@@ -6,7 +6,7 @@ import type { CharacterRecord } from "../../character/types";
 import { char, storeCapabilities } from "../app";
 import { hooks } from "../hooks";
 import { button, card, hint, row, telling } from "../parts";
-import { dropPendingSave, holdSaves, saveNow } from "../save";
+import { dropEdits, holdSaves, saveNow } from "../save";
 import { closeSheet, sheet, toast } from "../sheets";
 import { type ImportResult, importCharacterText } from "./bring";
 import { writeOut } from "./write";
@@ -169,7 +169,7 @@ async function replace(id: string, text: string): Promise<ImportResult> {
   if (!isOpen()) return importCharacterText(text, { onCollision: "replace" });
   holdSaves(id);
   const result = await importCharacterText(text, { onCollision: "replace" });
-  if (result.ok && isOpen()) dropPendingSave();
+  if (result.ok && isOpen()) dropEdits(id);
   holdSaves(null);
   if (result.ok && isOpen()) await hooks.loadCharacter?.(id);
   else void saveNow();

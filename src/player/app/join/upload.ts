@@ -107,9 +107,9 @@ async function tableSide(id: string): Promise<TableSide> {
 }
 
 const WHOSE: Readonly<Record<Taken["state"], string>> = {
-  mine: "and it is yours. Nothing has been written.",
-  unclaimed: "and nobody has claimed it. Nothing has been written.",
-  other: "and it belongs to another player. Nothing has been written, and Kestrelon will not overwrite it.",
+  mine: ", and it is yours. Nothing has been written.",
+  unclaimed: " and nobody has claimed it. Nothing has been written.",
+  other: " and it belongs to another player. Nothing has been written, and Kestrelon will not overwrite it.",
 };
 
 const UNREADABLE: Readonly<Record<Taken["state"], string | null>> = {
@@ -128,7 +128,7 @@ function collision({ record, row }: Local, id: string, { state, character, mtime
     note,
   });
   return {
-    ...fail(409, "collision", `a character called "${name}" is already on the DM's table, ${WHOSE[state]}`),
+    ...fail(409, "collision", `a character called "${name}" is already on the DM's table${WHOSE[state]}`),
     data: {
       id,
       state,

@@ -3,8 +3,8 @@
 // The edits form a chain: the record that the store holds (`base`), the states that have left this page since then (`sent`),
 // and the open record. Each link holds the edits made since the one before it.
 //
-// Every state that leaves the page has a mark, and a record names in `_writes` the last mark of each page whose edits it
-// holds. So any record from the table tells which links it has, whatever became of the answers; `carry` puts the others
+// Every state that leaves the page has a mark, and a record names in `_writes` the last mark of each hand that has written
+// in it. So any record from the table tells which links it has, whatever became of the answers; `carry` puts the others
 // onto it, each once. And since a table takes a write only on the revision that it was made on, a state that was written on
 // an older one can no longer arrive: its edits go on with those after it.
 //
@@ -32,25 +32,26 @@ export function revisionOf(c: CharacterRecord | null): number {
 
 // ---------------------------------------------------------------- marks
 
-/** Pages that a record names. One that has written nothing for so long waits for no answer any more. */
-const PAGES_MAX = 50;
+/** Hands that a record names. One that has written nothing for so long waits for no answer any more. */
+const HANDS_MAX = 50;
 
-const page = newId();
-let count = 0;
-
-/** The next mark of this page. */
-export function newMark(): string {
-  count += 1;
-  return `${page}.${count}`;
+/** A hand is one opening of one character in one window. Its marks are counted. */
+export function firstMark(): string {
+  return `${newId()}.1`;
 }
 
-const pageOf = (mark: string): string => mark.slice(0, mark.lastIndexOf("."));
+/** The next mark of the same hand. */
+export function nextMark(mark: string): string {
+  return `${handOf(mark)}.${countOf(mark) + 1}`;
+}
+
+export const handOf = (mark: string): string => mark.slice(0, mark.lastIndexOf("."));
 const countOf = (mark: string): number => Number(mark.slice(mark.lastIndexOf(".") + 1));
 
 const withMark = (marks: readonly string[], mark: string): string[] =>
-  [...marks.filter((one) => pageOf(one) !== pageOf(mark)), mark].slice(-PAGES_MAX);
+  [...marks.filter((one) => handOf(one) !== handOf(mark)), mark].slice(-HANDS_MAX);
 
-/** The mark of a state: the last that it names. "" for a record that no page has written. */
+/** The mark of a state: the last that it names. "" for a record that nobody has written since there are marks. */
 export function markOf(state: CharacterRecord | null): string {
   return state?._writes?.at(-1) ?? "";
 }
@@ -58,7 +59,7 @@ export function markOf(state: CharacterRecord | null): string {
 /** Whether a record holds the edits of a state. */
 export function holds(c: CharacterRecord, state: CharacterRecord): boolean {
   const mark = markOf(state);
-  return !!mark && !!c._writes?.some((one) => pageOf(one) === pageOf(mark) && countOf(one) >= countOf(mark));
+  return !!mark && !!c._writes?.some((one) => handOf(one) === handOf(mark) && countOf(one) >= countOf(mark));
 }
 
 /** A record as the next link of its chain. It shares everything but its marks with that record: copy it to keep it. */

@@ -25,7 +25,6 @@ import {
   isJoined,
   isReadOnly,
   isUnsaved,
-  isWritable,
   keepCopy,
   lifecycles,
   lookAfter,
@@ -68,7 +67,7 @@ function show(c: CharacterRecord | null, why: CharReason): void {
   if (left && left.record !== c) {
     if (!isReload && getArmedSummon()) disarmSummon();
     if (!isReload && getArmedTemplate()) disarmTemplate();
-    if (isReload || !isUnsaved(left) || !isWritable(left)) forget(left);
+    if (isReload || !isUnsaved(left)) forget(left);
     else {
       left.refused = false;
       void save(left);
@@ -89,17 +88,19 @@ export async function loadCharacter(id: string): Promise<void> {
   requests += 1;
   const request = requests;
   // No table knows a character that has no name yet, or had none when this phone last reached one.
-  const isHere = isJoined && PROVISIONAL_RE.test(id) && deviceCopiesOf(id).some(({ dirty }) => dirty);
+  const isHere = isJoined && PROVISIONAL_RE.test(id) && (!!find(id) || deviceCopiesOf(id).some(({ dirty }) => dirty));
   const found = isHere ? null : await read(id);
   if (request !== requests) return;
   if (found?.ok) clearReadOnly(id); // the table shows a sheet to nobody but its owner
 
-  const known = lifecycles().find(({ record }) => record.id === id);
+  const known = find(id);
   const copies = deviceCopiesOf(id);
   if (found?.ok) {
     if (!known) openStored(found.data, copies);
     else {
+      known.refused = false;
       if (isNews(known, found.data)) take(known, found.data);
+      if (isUnsaved(known)) saveSoon(known);
       if (known !== open() && mayLeave(id)) show(known.record, "load");
     }
   } else if (!found || isNoAnswer(found)) {
@@ -112,6 +113,9 @@ export async function loadCharacter(id: string): Promise<void> {
     if (unsent) rescue(unsent, "This character now belongs to another player at the table.");
   }
 }
+
+/** The saving of a character that is open, or was left before all of it was stored. */
+const find = (id: string): SaveLifecycle | undefined => lifecycles().find(({ record }) => record.id === id);
 
 type Copy = KeptCopy & { copy: DeviceCopy };
 
@@ -203,7 +207,7 @@ function replaceCopies(life: SaveLifecycle, copies: readonly Copy[]): void {
 /** Opens an empty character under an id that holds until it has a name. On the device it is stored at once. */
 export function openNew(): void {
   const taken = new Set([...unsentIds(), ...lifecycles().map(({ record }) => record.id)]);
-  const c = blankCharacter();
+  const c = migrate(blankCharacter());
   c.id = freeCharacterId(c.id, taken);
   setCharacter(c, "new");
   const life = open();
@@ -216,7 +220,7 @@ export function openNew(): void {
 /** A character that got its name while the table was away goes there as soon as it answers, open or not. */
 function sendNamed(): void {
   for (const id of unsentIds()) {
-    if (!PROVISIONAL_RE.test(id) || lifecycles().some(({ record }) => record.id === id)) continue;
+    if (!PROVISIONAL_RE.test(id) || find(id)) continue;
     const kept = deviceCopiesOf(id)[0];
     if (!kept?.copy.data.name?.trim()) continue;
     const { data, sent = [] } = kept.copy;
@@ -231,13 +235,9 @@ bus.onLinkChange((state) => {
   if (state === "up") sendNamed();
 });
 
-/**
- * Forgets the open character's unsaved edits, once an import has replaced it in the store. Hold its saves before that import
- * writes.
- */
-export function dropPendingSave(): void {
-  const life = open();
-  if (!life) return;
-  forget(life);
-  dropDeviceCopies(life.record.id);
+/** Forgets a character's unsaved edits: it is not wanted, or an import has replaced it in the store. */
+export function dropEdits(id: string): void {
+  const life = find(id);
+  if (life) forget(life);
+  dropDeviceCopies(id);
 }

@@ -11,7 +11,7 @@ import {
   keptState,
 } from "../devicecopy";
 import { copyOf } from "../merge";
-import { asLink, type Chain, holds, newMark } from "./ledger";
+import { asLink, type Chain, firstMark, holds, nextMark } from "./ledger";
 
 /** Where the saving of one character stands. In memory only. It goes on when another one opens, until all is stored. */
 export interface SaveLifecycle extends Chain {
@@ -51,7 +51,7 @@ export function lookAfter(record: CharacterRecord, base: CharacterRecord | null)
     record,
     base: copyOf(base),
     sent: [],
-    mark: newMark(),
+    mark: firstMark(),
     edited: false,
     failed: false,
     refused: false,
@@ -70,6 +70,8 @@ export function lookAfter(record: CharacterRecord, base: CharacterRecord | null)
 export function forget(life: SaveLifecycle): void {
   if (life.timer) clearTimeout(life.timer);
   all.delete(life.record);
+  // The device may have refused to note that everything is stored.
+  if (life.kept?.dirty && !isUnsaved(life)) dropKeptCopy(life.kept);
 }
 
 /** False once it was let go of: an answer that comes then belongs to nobody. */
@@ -121,7 +123,7 @@ export function heedOtherWindows(life: SaveLifecycle): void {
   if (!kept?.dirty || isUntouched(kept)) return;
   const taken = keptState(kept);
   if (taken) life.sent.push({ data: taken, on: null });
-  life.mark = newMark();
+  life.mark = nextMark(life.mark);
   life.kept = null;
 }
 
@@ -135,11 +137,18 @@ export function keepCopy(life: SaveLifecycle): void {
   life.kept = keepDeviceCopy(copy, life.kept, (other) => holds(data, other.data)) ?? life.kept;
 }
 
-/** After the store took something in: the copies whose edits it holds have done their work. The open one's stays, clean. */
-export function settleCopies(life: SaveLifecycle): void {
-  if (!isJoined || !life.base) return;
-  for (const kept of deviceCopiesOf(life.base.id))
-    if (kept.dirty && holds(life.base, kept.copy.data)) dropKeptCopy(kept);
+/**
+ * After the store took something in: the copies whose edits it holds have done their work, also those under the id that the
+ * character had before. The open one's stays, clean.
+ */
+export function settleCopies(life: SaveLifecycle, ...before: string[]): void {
+  const { base } = life;
+  if (!isJoined || !base) return;
+  for (const kept of [base.id, ...before].flatMap(deviceCopiesOf)) {
+    if (!kept.dirty || !holds(base, kept.copy.data)) continue;
+    dropKeptCopy(kept);
+    if (life.kept?.key === kept.key) life.kept = null;
+  }
   if (life === open() || isUnsaved(life)) keepCopy(life);
   else if (life.kept) dropKeptCopy(life.kept);
 }

@@ -4,9 +4,9 @@ import { store } from "../app";
 import { hooks } from "../hooks";
 import { copyOf } from "../merge";
 import { type ToastKind, toast } from "../sheets";
-import { asLink, holds, type Link, newMark, revisionOf } from "./ledger";
+import { asLink, type Link, nextMark, revisionOf } from "./ledger";
 import { paintDeviceNote, setOpenedOffline } from "./line";
-import { placeOf, settleIn } from "./place";
+import { findAtTable, placeOf, settleIn } from "./place";
 import { catchUp, expectRevision, isBehind, isNews, read, take } from "./refresh";
 import {
   forget,
@@ -64,8 +64,9 @@ export async function save(life: SaveLifecycle): Promise<void> {
 
 /** Sends what waits for the table at once, when there is a new reason to hope. */
 export function resumeSaving(): void {
-  for (const life of lifecycles()) {
+  for (const life of lifecycles().filter(isUnsaved)) {
     life.retryMs = RETRY_FIRST;
+    keepCopy(life); // the device may have found room since
     if (!life.writing) void save(life);
   }
 }
@@ -92,14 +93,19 @@ document.addEventListener("visibilitychange", () => {
 
 type Answer = StoreResult<SaveAnswer, SaveAnswer>;
 
-/** What has to be written next. A state that got no answer is written again as it was, before what came after it. */
+/** A state that got no answer: it is written again as it was, before what came after it. */
+function unanswered({ base, sent, taken }: SaveLifecycle): Link | null {
+  const last = sent.at(-1);
+  return last?.on === revisionOf(base) && !taken.has(last.data.id) ? last : null;
+}
+
+/** What has to be written next. */
 function nextLink(life: SaveLifecycle, id: string): Link {
-  const on = revisionOf(life.base);
-  const last = life.sent.at(-1);
-  if (last?.on === on) return last;
-  const link = { data: { ...copyOf(asLink(life, life.record, life.mark)), id }, on };
+  const waiting = unanswered(life);
+  if (waiting) return waiting;
+  const link = { data: { ...copyOf(asLink(life, life.record, life.mark)), id }, on: revisionOf(life.base) };
   life.sent.push(link);
-  life.mark = newMark();
+  life.mark = nextMark(life.mark);
   life.edited = false;
   return link;
 }
@@ -112,8 +118,8 @@ function takeBack(life: SaveLifecycle, link: Link): void {
 
 async function write(life: SaveLifecycle): Promise<void> {
   for (let round = 0; round < ROUNDS; round++) {
-    const last = life.sent.at(-1);
-    const id = last?.on === revisionOf(life.base) ? last.data.id : await placeOf(life);
+    if (!life.base && !(await isNewThere(life))) return;
+    const id = unanswered(life)?.data.id ?? (await placeOf(life));
     if (!isLookedAfter(life)) return;
     if (id === null) {
       const error = store.capabilities().error ?? "the characters there could not be read - nothing was saved";
@@ -144,15 +150,15 @@ async function stored(life: SaveLifecycle, link: Link, { rev }: SaveAnswer): Pro
     const later = life.sent.slice(at + 1);
     life.sent = later.filter(({ on }) => on === null);
     life.edited ||= life.sent.length < later.length;
-    const isMoved = link.data.id !== life.record.id;
     const old = life.base;
+    const { id } = life.record;
     life.base = { ...link.data, _rev: rev };
     life.record._rev = rev;
     life.record._writes = link.data._writes;
     life.isBlind = false;
-    if (isMoved) settleIn(life, link.data.id);
-    settleCopies(life);
-    if (isMoved && old) await store.remove(old.id); // one that stays is a duplicate that the player can delete
+    if (id !== link.data.id) settleIn(life, link.data.id);
+    settleCopies(life, id);
+    if (id !== link.data.id && old) await store.remove(id); // one that stays is a duplicate that the player can delete
   }
   life.retryMs = RETRY_FIRST;
   life.failed = false;
@@ -168,7 +174,10 @@ async function refused(life: SaveLifecycle, link: Link | null, answer: StoreRefu
   const { status, code, data, error } = answer;
   if (isNoAnswer(answer)) return noAnswer(life, error ?? `the table answered ${status}`);
   if (link && code === "stale") return mergeNewer(life, link);
-  if (link && code === "collision") return lookForPlace(life, link);
+  if (link && code === "collision") {
+    life.taken.add(link.data.id); // if by this very character, whose creation was not answered, the next round finds it
+    return true;
+  }
   if (code === "unclaimed" && life === open()) return claim(life);
 
   if (link) takeBack(life, link);
@@ -239,20 +248,17 @@ async function mergeNewer(life: SaveLifecycle, { on }: Link): Promise<boolean> {
   return true;
 }
 
-/** The id is taken: by this very character, when the answer to its creation got lost; else it looks for another. */
-async function lookForPlace(life: SaveLifecycle, { data: { id } }: Link): Promise<boolean> {
-  const there = await read(id);
+/** Makes sure that a new character is not at the table yet. False when nobody can tell. */
+async function isNewThere(life: SaveLifecycle): Promise<boolean> {
+  const there = await findAtTable(life);
   if (!isLookedAfter(life)) return false;
-  if (!there.ok && isNoAnswer(there)) return noAnswer(life, there.error);
-  if (there.ok && life.sent.some(({ data }) => holds(there.data, data))) {
-    settleIn(life, id);
-    take(life, there.data);
-  } else {
-    life.taken.add(id);
-    life.sent = life.sent.filter(({ data }) => data.id !== id);
-    life.edited = true;
-  }
-  return true;
+  if (there === "unknown") return noAnswer(life, "the characters at the table could not be read");
+  if (!there) return true;
+  const { id } = life.record;
+  settleIn(life, there.id);
+  take(life, there);
+  settleCopies(life, id);
+  return isUnsaved(life);
 }
 
 /** The DM has released the sheet while it was open here. */
