@@ -1,10 +1,12 @@
 // What the guided build, its pickers, the level-up window and the Sheet tab's cards share: the one way to report an edit,
 // and what cards and rows are drawn with. It knows no screen, so that every screen may load it.
-import { char, el } from "../app/app";
-import { card as cardOf } from "../app/parts";
+import { char, el, pressable } from "../app/app";
+import { button, card as cardOf } from "../app/parts";
 import { markDirty } from "../app/save";
 import { toast } from "../app/sheets";
+import { fmtMod } from "../data/data";
 import type { PackMark } from "../data/packs";
+import { type ModeChoice, ROLL_MODES } from "../rolls/rolls";
 import { choiceRows, useHelpers } from "../rules/choicecards";
 import { splitFeatureText } from "../rules/tables";
 import type { ChoiceRecord, Sheet, SheetWarning } from "../rules/types";
@@ -127,6 +129,44 @@ export function kv(
   const lines = last?.matches("dl.facts") ? last : el("dl", "facts");
   lines.append(el("dt", null, key), el("dd", null, text));
   if (lines !== last) box.append(lines);
+}
+
+/** A modifier as screens show it, with a true minus sign. Dice and spoken names keep the hyphen of `fmtMod`. */
+export function modText(mod: number): string {
+  return fmtMod(mod).replace("-", "−");
+}
+
+/** A figure over its word. With `onTap` it throws dice, and `name` says which. */
+export function tile(figure: string | number, word: string, onTap?: () => void, name?: string): HTMLElement {
+  const made = el("div", "tile");
+  made.append(el("b", "fig", figure), el("span", "lab", word));
+  if (!onTap) return made;
+  made.classList.add("rolls");
+  made.addEventListener("click", onTap);
+  return pressable(made, name);
+}
+
+/** The choice of disadvantage, neither or advantage, in long or short words. A tap marks nothing itself: see `showMode`. */
+export function modeRow(words: "long" | "short", now: ModeChoice, onPick: (mode: ModeChoice) => void): HTMLElement {
+  const made = el("div", "seg modes");
+  made.setAttribute("role", "group");
+  made.ariaLabel = "Roll mode";
+  for (const [value, long, short] of ROLL_MODES) {
+    const choice = button(words === "long" ? long : short, () => onPick(value));
+    if (words === "short") choice.ariaLabel = long;
+    made.append(choice);
+  }
+  showMode(made, now);
+  return made;
+}
+
+/** Marks the choice in force on a row that `modeRow` made. */
+export function showMode(row: Element, now: ModeChoice): void {
+  for (const [i, [value]] of ROLL_MODES.entries()) {
+    const choice = row.children[i];
+    choice?.classList.toggle("active", value === now);
+    choice?.setAttribute("aria-pressed", `${value === now}`);
+  }
 }
 
 /** Rules text as paragraphs. */

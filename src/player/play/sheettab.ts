@@ -1,6 +1,6 @@
 // A tab that shows the open character's sheet: drawn anew after every change, while the player goes on as if nothing had
 // been replaced.
-import { char, clear, el } from "../app/app";
+import { char, clear } from "../app/app";
 import { card, hint } from "../app/parts";
 import type { TabModule } from "../app/tabs";
 import { buildSheet, loadRefs } from "../rules/sheet";
@@ -85,9 +85,8 @@ function replaceUnnoticed(pane: HTMLElement, content: readonly HTMLElement[]): v
 
 /** Notes which control has the focus, as a way to give it to the one that takes its place. */
 function focusIn(pane: HTMLElement): (() => void) | null {
-  const { activeElement } = document;
-  const before = [...pane.querySelectorAll<HTMLElement>(CONTROLS)];
-  const at = before.findIndex((control) => control === activeElement);
+  const before = [...pane.querySelectorAll<Element>(CONTROLS)];
+  const at = document.activeElement ? before.indexOf(document.activeElement) : -1;
   if (at < 0) return null;
   const name = nameOf(before[at]!);
   const nth = before.slice(0, at).filter((control) => nameOf(control) === name).length;
