@@ -65,6 +65,7 @@ export function attacksCard(s: Sheet, onChange: () => void): HTMLElement {
     row(modes, crit),
     hint("Advantage or Disadvantage is for the next attack roll only."),
   );
+  made.classList.add("long");
   const conditions = conditionNote("attack");
   if (conditions) made.append(hint(`${conditions} on attack rolls${hasDmToken() ? " (from the DM)" : ""}`));
   if (s.critMin < 20) made.append(hint(`Your weapon attacks score a critical hit on a ${s.critMin} or higher.`));
