@@ -167,7 +167,7 @@ function oldCreatureFacts(mine: Row, row: Row): Pair["facts"] {
     ),
     ["size", mine.size, row.size],
     ["alignment", mine.alignment, row.alignment],
-    ["speed", split(mine.speed.replace(/ \([^)]*\)|^0 ft\., /g, "")), listed(speeds)],
+    ["speed", split(mine.speed.replace(/ \([^)]*\)|^0 ft\.(?:, )?/g, "")), listed(speeds)],
     ["saves", split(mine.saves), listed(trained("Saving Throw: "))],
     ["skills", split(mine.skills), listed(trained("Skill: "))],
     [
