@@ -70,19 +70,20 @@ const SLOTS: Record<string, string> = {
   LEGENDARY_ACTION: "legendary",
 };
 
-const printed2024 = (a: Reference): Printed => ({
-  name: a.name,
-  text: a.desc,
-  slot: SLOTS[a.action_type] ?? "",
-  ...(a.action_type === "LEGENDARY_ACTION" && { la: 1 }),
-  ...(a.uses_type?.startsWith("RECHARGE") && (a.uses_param ? { recharge: a.uses_param } : { day: 1 })),
-  ...(a.uses_type === "PER_DAY" && { day: a.uses_param }),
-});
+const printed2024 = (a: Reference): Printed[] =>
+  apart({
+    name: a.name,
+    text: a.desc,
+    slot: SLOTS[a.action_type] ?? "",
+    ...(a.action_type === "LEGENDARY_ACTION" && { la: 1 }),
+    ...(a.uses_type?.startsWith("RECHARGE") && (a.uses_param ? { recharge: a.uses_param } : { day: 1 })),
+    ...(a.uses_type === "PER_DAY" && { day: a.uses_param }),
+  });
 
 const printed2014 =
   (slot: string) =>
-  (a: Reference): Printed[] => {
-    const action = {
+  (a: Reference): Printed[] =>
+    apart({
       name: a.name,
       text: a.desc,
       slot,
@@ -90,12 +91,15 @@ const printed2014 =
       ...(a.usage?.type === "recharge on roll" && { recharge: a.usage.min_value }),
       ...(a.usage?.type === "per day" && { day: a.usage.times }),
       ...(a.usage?.type === "recharge after rest" && { day: 1 }),
-    };
-    if (a.name !== "Breath Weapons") return [action];
-    // One action of the book, with a paragraph for each breath: "Fire Breath. The dragon …"
-    const breaths: string[] = a.desc.split("\n").slice(1);
-    return breaths.map((text) => ({ ...action, name: text.split(".", 1)[0]!, text }));
-  };
+    });
+
+/** An action that the book prints once for several breaths or roars: "Fire Breath. The dragon …" */
+function apart(action: Printed): Printed[] {
+  if (action.name !== "Breath Weapons" && action.name !== "Roar") return [action];
+  const kinds = action.text.split(/\n+| - (?=\w+ Roar:)/).slice(1);
+  const once = action.name === "Roar" && { day: 1 }; // another one each time
+  return kinds.map((text) => ({ ...action, ...once, name: text.split(/[.:]/, 1)[0]!, text }));
+}
 
 /** Every creature once, from the printing that the rules data takes it from. */
 function printedCreatures(): { name: string; actions: Printed[]; spells: string[] }[] {
@@ -104,7 +108,7 @@ function printedCreatures(): { name: string; actions: Printed[]; spells: string[
   return [
     ...reference(2024, "monsters")
       .filter(isOne)
-      .map((m) => ({ name: m.name, actions: (m.actions ?? []).map(printed2024), spells: [] })),
+      .map((m) => ({ name: m.name, actions: (m.actions ?? []).flatMap(printed2024), spells: [] })),
     ...reference(2014, "monsters")
       .filter((m) => !isOne(m) && !/, .* Form$/.test(m.name))
       .map((m) => ({
@@ -164,7 +168,11 @@ function stated(a: Printed): Record<string, unknown> {
     /(?<abil>Str|Dex|Con|Int|Wis|Cha)\w* Saving Throw: DC (?<dc>\d+)/i.exec(a.text);
   // The creature itself saves: to keep what it swallowed, or to catch a rock.
   if (!save || /\bregurgitate\b|\bcatch the missile\b/.test(a.text)) return limits;
-  const sentences = a.text.slice(save.index).split(/\.(?=\s|$)/);
+  // What hurts at the start of later turns is no part of the failed save.
+  const sentences = a.text
+    .slice(save.index)
+    .split(/\.(?=\s|$)/)
+    .filter((s) => !/While poisoned .* takes/.test(s));
   const damage = sentences.map(damageIn).find(Boolean);
   return { ...limits, kind: "save", dc: Number(save.groups!.dc), ability: save.groups!.abil!.toLowerCase(), damage };
 }
@@ -186,8 +194,12 @@ function ruled(opt: Option): Record<string, unknown> {
   };
 }
 
-/** Where the book leaves the number of attacks to heads or dice, the most that there can be. */
+/** Where the book leaves the number of attacks to heads, dice or a condition, the most that there can be. */
 const MOST_ATTACKS = new Map([
+  ["Chuul", 3],
+  ["Grick", 2],
+  ["Half-Red Dragon Veteran", 3],
+  ["Veteran", 3],
   ["Hydra", 5],
   ["Violet Fungus", 4],
 ]);
