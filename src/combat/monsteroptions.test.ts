@@ -112,7 +112,7 @@ test("legendary actions in prose", () => {
 test("what comes before a Multiattack takes none of its attacks", () => {
   const attacks = [
     { name: "Multiattack", text: "The drake can use its Frightful Presence. It then makes two Claw attacks." },
-    { name: "Frightful Presence", kind: "save" as const, dc: { abil: "WIS", val: 13 }, text: "" },
+    { name: "Frightful Presence", kind: "save" as const, dc: { abil: "WIS" as const, val: 13 }, text: "" },
     claw,
   ];
   const [, presence, rake] = monsterOptions({ name: "x", attacks });
