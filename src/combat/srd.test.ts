@@ -51,6 +51,15 @@ test("every creature has options of its own, with ids that differ", () => {
   ]);
 });
 
+test("no spell that others must fear reaches its caster alone", () => {
+  const blind = spells.filter((row) => {
+    const slot = slotFromCastingTime(row.casting_time);
+    const opt = slot && spellOption(row.name, row, slot, 5, 15, null, null, 1);
+    return opt && (opt.kind === "attack" || opt.kind === "save") && opt.range?.self && !opt.range.area;
+  });
+  expect(blind.map((row) => `${row.name} (${row.edition})`)).toEqual([]);
+});
+
 // ---------------------------------------------------------------- creatures
 
 /** An action as the reference prints it. */
@@ -235,20 +244,55 @@ describe.skipIf(!known)("compared with the SRD", () => {
     expect(misses).toEqual([]);
   });
 
-  test("every spell is cast and grows as printed", () => {
+  test.each([2014, 2024] as const)("every spell of %i is cast and grows as printed", (year) => {
     const misses: string[] = [];
     const find = spellIndex(spells);
-    for (const printed of reference(2014, "spells")) {
-      const row = find(printed.name.replace(/’/g, "'"), "classic");
-      if (!row) {
-        misses.push(`${printed.name}: not in the rules data`);
-        continue;
-      }
-      misses.push(...missesOf(row, printed).map((miss) => `${printed.name}: ${miss}`));
+    for (const printed of reference(year, "spells")) {
+      const row = find(printed.name.replace(/’/g, "'"), year === 2014 ? "classic" : "one");
+      if (!row) misses.push(`${printed.name}: not in the rules data`);
+      else
+        misses.push(
+          ...missesOf(row, year === 2014 ? printed : grown(printed)).map((miss) => `${printed.name}: ${miss}`),
+        );
     }
     expect(misses).toEqual([]);
   });
 });
+
+/** Where the reference of 2024 names damage that comes later or not from the cast, or not the part that grows. */
+const DEALT_LATER = new Set([
+  "Bestow Curse",
+  "Earthquake",
+  "Ensnaring Strike",
+  "Freedom of Movement",
+  "Ice Knife",
+  "Meld into Stone",
+  "Phantasmal Force",
+  "Prismatic Wall",
+  "Web",
+  "Wish",
+]);
+
+/** A spell of 2024 with its first dice at each level, in the shape that the reference of 2014 has. */
+function grown(printed: Reference): Reference {
+  const { level, desc, damage_roll: first, damage_types: types, higher_level: higher } = printed;
+  const attack = /\bmake a (?:melee|ranged) spell attack/i.test(desc) ? { attack_type: "any" } : {};
+  const [, what = "", more = 0] =
+    /(damage|healing) increases? by (\d+)d\d+ for (?:each|every)/i.exec(higher ?? "") ?? [];
+  const heals = what === "healing";
+  if (!first || !(heals || types?.length) || DEALT_LATER.has(printed.name)) return attack;
+  const dice: Record<string, string> = { [level || 1]: first };
+  if (more) {
+    for (let slot = level + 1; slot <= 9; slot++)
+      dice[slot] = first.replace(/\d+/, (count: string) => String(Number(count) + (slot - level) * Number(more)));
+  }
+  for (const [, at, rolled] of (higher ?? "").matchAll(/(\d+) \((\d+d\d+)\)/g)) dice[at] = rolled;
+  return {
+    ...attack,
+    ...(heals ? { heal_at_slot_level: dice } : { damage: { damage_at_slot_level: dice } }),
+    firstOnly: true,
+  };
+}
 
 const SHAPES: Record<string, string> = {
   sphere: "circle",
@@ -301,8 +345,9 @@ function missesOf(row: SpellRow, printed: Reference): string[] {
   const sum = (dice: string) => dice.replace(/\s+/g, "").replace("+MOD", "").split("+").sort().join("+");
   const damage = printed.damage?.damage_at_slot_level ?? printed.damage?.damage_at_character_level ?? {};
   for (const [level, dice] of Object.entries<string>(damage)) {
-    const rolled = at(Number(level)).dmg.map((group) => group.dice);
-    same(`damage at level ${level}`, sum(rolled.join("+")), sum(dice));
+    const rolled = at(Number(level)).dmg.map((group) => sum(group.dice));
+    const found = printed.firstOnly && rolled.includes(sum(dice)) ? sum(dice) : sum(rolled.join("+"));
+    same(`damage at level ${level}`, found, sum(dice));
   }
   for (const [level, dice] of Object.entries<string>(printed.heal_at_slot_level ?? {})) {
     same(`healing at level ${level}`, sum(spellHeal(row, 0, Number(level))?.expr ?? ""), sum(dice));
