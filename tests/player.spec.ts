@@ -213,6 +213,32 @@ test("a tab that fails says so, and comes with the next try", async ({ open }) =
   await expect(pane).toContainText("No character");
 });
 
+test("a version that takes over the open page offers to reload, the first one does not", async ({ open }) => {
+  const page = await open(PLAYER, {
+    before: (page) =>
+      page.addInitScript(() => {
+        const offline = Object.assign(new EventTarget(), { controller: null });
+        Object.defineProperty(navigator, "serviceWorker", { value: offline });
+      }),
+  });
+  const takeOver = () =>
+    page.evaluate(() => {
+      Object.assign(navigator.serviceWorker, { controller: {} });
+      navigator.serviceWorker.dispatchEvent(new Event("controllerchange"));
+    });
+  const bar = page.locator(".update-bar");
+  await page.waitForFunction(() => globalThis.__jwp);
+  await takeOver();
+  await expect(bar).toHaveCount(0);
+  await takeOver();
+  await takeOver();
+  await expect(bar).toHaveText(/^Kestrelon was updated\. Reload to use the new version\./);
+  await page.keyboard.press("Escape");
+  const reloaded = page.waitForEvent("load");
+  await bar.getByRole("button", { name: "Reload" }).click();
+  await reloaded;
+});
+
 test("screens come by another address where the browser remembers that they did not load", async ({ open }) => {
   const page = await open(PLAYER, {
     before: (page) => page.route("**/screens.js", (route) => route.abort()),
