@@ -20,7 +20,7 @@ function hitDicePool(faces: readonly number[]): Sheet["hitDicePool"] {
 }
 
 /** Dice spent and left by size. A total that the record does not split is taken from the largest dice. */
-function hitDiceSpent(
+export function hitDiceSpent(
   ch: CharacterRecord,
   pool: Sheet["hitDicePool"],
   total: number,
