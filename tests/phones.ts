@@ -49,12 +49,20 @@ export async function sitAsDm(request: APIRequestContext, table: Table): Promise
     const answer = await request.post(`${table.url}${path}`, { data });
     if (!answer.ok()) throw new Error(`${path}: ${await answer.text()}`);
   };
+  /** The phone of that player, who tells its name as the page starts. */
+  const deviceOf = async (player: string): Promise<string> => {
+    for (;;) {
+      const { players } = await (await request.get(`${table.url}/api/players`)).json();
+      const phone = players.find((one: { name: string }) => one.name === player);
+      if (phone) return phone.device;
+      await new Promise((later) => setTimeout(later, 100));
+    }
+  };
   return {
     say: (msg) => post("/api/bus", { src: "dm-of-the-flow", msg }),
     assign: async (id, player) => {
-      const { players } = await (await request.get(`${table.url}/api/players`)).json();
-      const phone = players.find((one: { name: string }) => one.name === player);
-      await post("/api/assign-character", { id, device: phone?.device ?? null });
+      const device = player && (await deviceOf(player));
+      await post("/api/assign-character", { id, device });
     },
   };
 }
