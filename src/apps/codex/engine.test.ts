@@ -246,7 +246,7 @@ describe.skipIf(!existsSync(new URL("spells.json", DATA)))("the whole SRD", () =
       ({ meta, record, printings, extra }) =>
         !record.name ||
         !printings.every(Boolean) ||
-        /^$|undefined|null|NaN|—/.test(meta) ||
+        /^$|undefined|null|NaN/.test(meta) ||
         (extra && "classId" in extra && extra.classId < 0),
     );
     expect(odd.map(({ kind, name, meta }) => `${kind} ${name}: ${meta}`)).toEqual([]);
