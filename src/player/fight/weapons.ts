@@ -1,11 +1,12 @@
 // The card with the open character's attacks. Several tabs draw it; they share the roll mode and the critical hits that
 // still wait for their damage, which last as long as the page.
 import { unarmedWeapon } from "../../combat/attack";
-import { char, el } from "../app/app";
+import { $, char, el } from "../app/app";
 import { button, card, hint, row } from "../app/parts";
 import { toast } from "../app/sheets";
 import { commit, modeRow, modText, showMode } from "../build/frame";
 import type { WeaponRow } from "../character/types";
+import { motionOK } from "../feel/prefs";
 import { whenSettled } from "../feel/tray";
 import { conditionNote, hasDmToken, rollModeWith } from "../rolls/modes";
 import { forSameCharacter, report, rollAndReport } from "../rolls/report";
@@ -145,6 +146,7 @@ function attackRow(s: Sheet, w: WeaponRow, index: number, onChange: () => void):
       attack.classList.remove("struck");
       void attack.offsetWidth; // the browser takes note, and the animation starts over
       attack.classList.toggle("struck", struck !== "");
+      keepInSight(node);
     });
     return struck;
   };
@@ -186,11 +188,29 @@ function attackRow(s: Sheet, w: WeaponRow, index: number, onChange: () => void):
   const rolls = el("div", "weapon-rolls");
   rolls.append(attack, ...damage.map(({ made }) => made));
   const node = el("article", "weapon");
-  node.append(head, hint(weaponFacts(s, w, n)), rolls);
+  node.append(head, factsLine(weaponFacts(s, w, n)), rolls);
   const grip = gripNote(s, w, onChange);
   if (grip) node.append(grip);
   painters.set(node, paint);
   return node;
+}
+
+/** Short facts side by side. No line breaks within one, or begins with a dot. */
+function factsLine(facts: readonly string[]): HTMLElement {
+  const made = hint("");
+  for (const [i, fact] of facts.entries()) {
+    const isLast = i === facts.length - 1;
+    made.append(el("span", fact.length > 24 ? null : "whole", isLast ? fact : `${fact} ·`), isLast ? "" : " ");
+  }
+  return made;
+}
+
+/** Moves a row out from under the card that shows its roll: what comes next is tapped there. */
+function keepInSight(shown: Element): void {
+  const [pane, over] = [shown.closest(".pane"), $("rollCard")];
+  if (!pane || !over || over.hidden) return;
+  const hidden = shown.getBoundingClientRect().bottom - over.getBoundingClientRect().top;
+  if (hidden > 0) pane.scrollBy({ top: hidden + 8, behavior: motionOK() ? "smooth" : "auto" });
 }
 
 /** An amount that needs no dice. */

@@ -76,7 +76,7 @@ function askLongRest(s: Sheet, body: HTMLElement): void {
     "Conditions with a time limit on your token end (the DM’s table clears them).",
     ...(hasResourceful(s) ? [`Resourceful: you gain ${inspirationName(char)}.`] : []),
   ];
-  const list = el("ul", "bullets");
+  const list = el("ul", "listed");
   list.append(...gives.map((line) => el("li", null, line)));
   const take = () => {
     closeSheet();

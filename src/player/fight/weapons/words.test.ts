@@ -38,13 +38,13 @@ test("a row comes from its item, as the ready-made heroes carry it", () => {
 
 test("the facts of a row say what its numbers come from", () => {
   const s = sheet({ ...fighter("Dueling"), classes: [["Fighter", 5]], shield: true });
-  const facts = (w: WeaponRow) => weaponFacts(s, w, computeAttack(s, w));
+  const facts = (w: WeaponRow) => weaponFacts(s, w, computeAttack(s, w)).join(" · ");
   expect(facts(dagger)).toBe(
     "STR +3 · slashing · range 20/60 ft · thrown · finesse · simple · dueling +2 damage in melee, not when thrown · 2 attacks per Attack action",
   );
   expect(facts(arm("Club", "1d4", "", { abil: "dex" }))).toMatch(/^DEX \+2 \(set\) · slashing · dueling \+2 damage/);
   const weak = sheet({ base: scores(6, 6, 10, 10, 10, 10) });
-  expect(weaponFacts(weak, longsword, computeAttack(weak, longsword))).toBe("STR −2 · slashing · martial");
+  expect(weaponFacts(weak, longsword, computeAttack(weak, longsword)).join(" · ")).toBe("STR −2 · slashing · martial");
 });
 
 test("damage reads as dice, or as its sum where there are none", () => {

@@ -9,8 +9,8 @@ import { computeAttack } from "../../rules/attack";
 import { styleSourceLabel } from "../../rules/tables";
 import type { Sheet, StyleEntry } from "../../rules/types";
 
-/** What decides an attack, in one line: "STR +3 · slashing · two-handed · martial". */
-export function weaponFacts(s: Sheet, w: WeaponRow, n: AttackNumbers): string {
+/** What decides an attack, fact by fact: "STR +3", "slashing", "two-handed", "martial". */
+export function weaponFacts(s: Sheet, w: WeaponRow, n: AttackNumbers): string[] {
   const attacks = attacksPerAction(s);
   return [
     `${n.abil.toUpperCase()} ${fmtMod(n.abilMod).replace("-", "−")}${n.abilAuto ? "" : " (set)"}`,
@@ -23,9 +23,7 @@ export function weaponFacts(s: Sheet, w: WeaponRow, n: AttackNumbers): string {
     w.cat,
     ...n.styles.map(({ text }) => text),
     attacks > 1 && `${attacks} attacks per Attack action`,
-  ]
-    .filter(Boolean)
-    .join(" · ");
+  ].filter((fact): fact is string => Boolean(fact));
 }
 
 // ---------------------------------------------------------------- damage
