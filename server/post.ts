@@ -1,7 +1,7 @@
 // What the server does with a message that a window posts: checks it, changes the table's board, and sends it on to the
 // windows that it is for, to each as much as it may see.
 import { findById } from "../src/core/board/read";
-import { BOARD_TYPES } from "../src/core/bus/messages";
+import { BOARD_TYPES, subjectOf } from "../src/core/bus/messages";
 import type { BusMessage, MessageType } from "../src/core/bus/types";
 import type { KeptBoard } from "./board";
 import type { Characters } from "./characters";
@@ -68,12 +68,11 @@ interface Change {
 function thingsOf(msg: BusMessage): readonly string[] {
   const [kind = "", deed] = msg.t.split(":");
   if (msg.t === "state:full" || deed === "clear") return [ALL];
-  const { id, k, mini, fx, light } = msg as unknown as Record<string, { id?: unknown } | undefined>;
-  const one = id ?? (mini ?? fx ?? light)?.id;
-  if (deed === "add" || deed === "del")
-    return [`${kind}:${one}`, `${kind}+`, ...(mini || kind === "mini" ? ["combat"] : [])];
-  if (one !== undefined) return [`${kind}:${one}`];
-  return [k === undefined ? kind : `${kind}:${k}`];
+  const thing = `${kind}:${subjectOf(msg)}`;
+  const isListed = deed === "add" || deed === "del" || (msg.t === "mini:update" && msg.reveal);
+  if (!isListed) return [thing];
+  // A token takes its place in the order of a fight with it.
+  return kind === "mini" ? [thing, "mini+", "combat:"] : [thing, `${kind}+`];
 }
 
 const overlap = (a: readonly string[], b: readonly string[]) =>

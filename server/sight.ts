@@ -2,6 +2,7 @@
 import { publicName } from "../src/core/board/publicnames";
 import { findById } from "../src/core/board/read";
 import type { BoardCombat, BoardState, CombatRow, ConditionEntry, Mini } from "../src/core/board/types";
+import { subjectOf } from "../src/core/bus/messages";
 import type { BusMessage, MessageOf } from "../src/core/bus/types";
 
 /** Whether a character is this player's. */
@@ -103,7 +104,7 @@ export function visibleChange(msg: BusMessage, wasHidden: boolean, board: BoardS
     case "state:full":
       return { ...msg, s: visibleBoard(board, owns) };
     case "mini:add": {
-      const mini = findById(board.minis, msg.mini.id);
+      const mini = findById(board.minis, subjectOf(msg));
       return mini && !mini.hidden ? { ...msg, mini: visibleMini(mini, board.combat, board.minis) } : null;
     }
     case "mini:update":

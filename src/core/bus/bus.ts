@@ -3,7 +3,7 @@
 import { recordId } from "../board/read";
 import { pageLink } from "./bridge";
 import type { Link } from "./bridge/link";
-import { BOARD_TYPES, isMessage } from "./messages";
+import { BOARD_TYPES, isMessage, subjectOf } from "./messages";
 import type { Bus, BusMessage, BusRole, MessageHandler, MessageMeta, MessageType } from "./types";
 
 const CHANNEL = "kestrelon";
@@ -29,10 +29,7 @@ export function createBus(role: BusRole): Bus {
 }
 
 /** The thing that a change of the board is about. */
-function thingOf(msg: BusMessage): string {
-  const { id, k } = msg as { id?: string; k?: string };
-  return `${msg.t.split(":")[0]} ${id ?? k ?? ""}`;
-}
+const thingOf = (msg: BusMessage) => `${msg.t.split(":")[0]} ${subjectOf(msg)}`;
 
 /** A record that is added needs its id here: without one every window would make its own. */
 function nameAdded(msg: BusMessage): void {
