@@ -82,7 +82,7 @@ export function openPage(device: Device, hasStreams = true): World {
       timer.unref();
       return () => clearTimeout(timer);
     },
-    now: () => Date.now() * pace,
+    now: Date.now, // a silent stream counts by the server's clock
     isHidden: () => false,
     on: () => {},
   };
