@@ -3,7 +3,7 @@ import { findChromium } from "./tools/install.mjs";
 
 export default defineConfig({
   testDir: "tests",
-  outputDir: "test-results",
+  outputDir: "test-results/flows",
   globalSetup: "./tests/build.ts",
   fullyParallel: true,
   workers: 3,

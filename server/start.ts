@@ -1,16 +1,12 @@
 // What `npm start` runs once everything is built: starts the table and says where it is.
 import { networkInterfaces } from "node:os";
 import { join } from "node:path";
+import { APPS } from "../src/core/apps";
+import { space } from "../src/link/suite";
 import { startServer } from "./server";
 
 const DEFAULT_PORT = 8137;
 const PROJECT = join(import.meta.dirname, "..");
-
-/** The apps that can be opened, and what each is for. */
-const APPS = [
-  ["Player", "player.html"],
-  ["Codex", "codex.html"],
-] as const;
 
 /** The port from `--port 9000`, `--port=9000` or KESTRELON_PORT; null when it is none. */
 export function portFrom(args: readonly string[], environment: string | undefined): number | null {
@@ -48,12 +44,13 @@ const server = await startServer({ port, dataDir: join(PROJECT, ".table"), host:
   return stop(`The table could not start: ${failure.message}`);
 });
 
+const apps = APPS.map((id) => space(id));
 const phones = networkAddresses().map((address) => `http://${address}:${port}/?key=${server.playerKey}`);
 console.log(`
   Kestrelon is running.
 
   On this computer
-${APPS.map(([name, page]) => `    ${name.padEnd(8)}${server.url}/${page}`).join("\n")}
+${apps.map(({ short, page }) => `    ${short.padEnd(8)}${server.url}/${page}`).join("\n")}
 
   On the players' phones, in the same network
 ${phones.map((address) => `    ${address}`).join("\n") || "    This computer is in no network."}

@@ -1,6 +1,11 @@
-// Runs before the flows: they are always about the pages as the sources have them now.
+// Runs before the flows: they are always about the pages and rules as the sources have them now, with the pages of
+// tests/pages/ beside.
+import { execSync } from "node:child_process";
 import { build } from "vite";
+import { SITE } from "./table";
 
 export default async () => {
-  await build({ logLevel: "warn" });
+  execSync("npm run --silent data", { stdio: ["ignore", "ignore", "inherit"] });
+  await build({ logLevel: "warn", build: { outDir: SITE, emptyOutDir: true } });
+  await build({ logLevel: "warn", mode: "flows", build: { outDir: SITE, emptyOutDir: false } });
 };

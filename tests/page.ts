@@ -1,4 +1,4 @@
-// How every flow opens a page: in a browser of its own kind, on a server of its own, with an eye on whatever goes wrong.
+// How every flow opens a page: in a browser of its own kind, at a table of its own, with an eye on whatever goes wrong.
 //
 //   import { expect, test } from "./page";
 //   test("a spell opens", async ({ open }) => {
@@ -6,9 +6,10 @@
 //     …
 //   });
 //
+// `table` is the real server, with its keys: open(`/?key=${table.playerKey}`, { plain: true }) joins as a phone does.
 // A console error or warning, an exception or a failed request fails the test, unless `expects` names it.
 import { type BrowserContext, test as base, expect, type Page } from "@playwright/test";
-import { type Site, startSite } from "./site";
+import { startTable, type Table } from "./table";
 
 export { expect };
 
@@ -56,18 +57,19 @@ export async function dice(page: Page, ...faces: readonly (readonly [face: numbe
   }, values);
 }
 
-export const test = base.extend<{ open: Open }, { site: Site }>({
-  site: [
+export const test = base.extend<{ open: Open }, { table: Table }>({
+  table: [
     // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the fixtures that one needs from its pattern
     async ({}, use) => {
-      const site = await startSite();
-      await use(site);
-      await site.close();
+      const table = await startTable();
+      await use(table);
+      await table.close();
     },
     { scope: "worker" },
   ],
 
-  open: async ({ browser, site }, use) => {
+  open: async ({ browser, table }, use) => {
+    table.intercept(null);
     const trouble: string[] = [];
     const contexts = new Set<BrowserContext>();
 
@@ -93,7 +95,7 @@ export const test = base.extend<{ open: Open }, { site: Site }>({
 
     await use(async (path, options = {}) => {
       const { device = "desktop", theme = "dark", plain = false } = options;
-      const origin = `http://${plain ? PLAIN_HOST : "localhost"}:${site.port}`;
+      const origin = `http://${plain ? PLAIN_HOST : "localhost"}:${table.port}`;
       let context = options.context;
       if (!context) {
         context = await browser.newContext({ ...DEVICES[device], colorScheme: theme, baseURL: origin });

@@ -33,15 +33,16 @@ export function assemblePage(folder: string, name: string): string {
   const html = fillParts(readFileSync(join(ROOT, folder, `${name}.html`), "utf8"));
   let isLater = false;
   const whole = html.replace(
-    /<(?:script|link) [^>]*(?:src|href)="\/((?:src|styles)\/[^"]+)"[^>]*>(?:<\/script>)?\n/g,
+    /<(?:script|link) [^>]*(?:src|href)="\/((?:src|styles|tests)\/[^"]+)"[^>]*>(?:<\/script>)?\n/g,
     (tag, path) => {
       if (inProject(path)) return tag;
-      // The frame's first strip is a nicety; without its main module an app is not there.
-      if (path.startsWith("src/") && !tag.includes("blocking")) isLater = true;
+      // Without its main module an app is not there; the module that blocks the first frame only helps it.
+      if (path.endsWith(".ts") && !tag.includes("blocking")) isLater = true;
       return "";
     },
   );
-  return isLater ? whole.replace(/(id="jwBootHint">)[^<]*/, `$1${LATER}`) : whole;
+  if (!isLater) return whole;
+  return whole.replace(/<script type="module".*<\/script>\n/g, "").replace(/(id="jwBootHint">)[^<]*/, `$1${LATER}`);
 }
 
 const pagesIn = (folder: string) =>
@@ -108,7 +109,8 @@ export function pages(folder = "pages"): Plugin {
       server.middlewares.use(async (request, response, next) => {
         const file = (request.url ?? "/").replace(/[?#].*$/, "").slice(1);
         const name = file === "" ? "index" : file.replace(/\.html$/, "");
-        if (file.includes("/")) return next();
+        // An address with a key is for the table, which lets the player in.
+        if (file.includes("/") || /[?&]key=/.test(request.url ?? "")) return next();
         if (pagesIn(folder).includes(name)) {
           response.setHeader("Content-Type", "text/html; charset=utf-8");
           response.end(await server.transformIndexHtml(request.url ?? "/", assemblePage(folder, name)));
@@ -123,13 +125,18 @@ export function pages(folder = "pages"): Plugin {
       const chunks = Object.values(bundle).filter((file) => file.type === "chunk");
       const builtFrom = (path: string) => chunks.find((chunk) => chunk.facadeModuleId === join(ROOT, path));
       for (const name of pagesIn(folder)) {
+        const preloaded = new Set<string>();
         const source = assemblePage(folder, name).replace(
-          /<script ([^>]*)src="\/(src\/[^"]+)"><\/script>/g,
+          /<script ([^>]*)src="\/((?:src|tests)\/[^"]+)"><\/script>/g,
           (tag, attributes, path) => {
             const chunk = builtFrom(path);
             if (!chunk) return tag;
             const [own, ...others] = filesOf(chunk, bundle);
-            const ahead = others.map((file) => `<link rel="modulepreload" href="/${file}">\n`).join("");
+            const ahead = others
+              .filter((file) => !preloaded.has(file))
+              .map((file) => `<link rel="modulepreload" href="/${file}">\n`)
+              .join("");
+            for (const file of others) preloaded.add(file);
             return `${ahead}<script ${attributes}src="/${own}"></script>`;
           },
         );

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { acBonus, buffFor, markDice, parseTargets, turnMarksEnding } from "./buffs";
-import { mini } from "./testing";
+import { mini } from "./combat.fixture";
 
 test.each([
   [

@@ -1,9 +1,11 @@
 import { expect, test } from "vitest";
+import { mini, option } from "./combat.fixture";
 import {
   activeGroups,
   areaStyle,
+  type Effect,
+  effectOf,
   effectsFor,
-  NO_EFFECT,
   parseEffect,
   type RiderContext,
   riderHolds,
@@ -11,7 +13,6 @@ import {
   splitDamage,
   whenOf,
 } from "./effects";
-import { mini, option } from "./testing";
 
 test.each([
   ["The target has the Poisoned condition for 1 minute.", { conds: ["poisoned"], rounds: 10 }],
@@ -27,9 +28,18 @@ test.each([
     "or be paralyzed for 1 minute. The target can repeat the saving throw at the end of each of its turns",
     { conds: ["paralyzed"], rounds: 10, repeat: true },
   ],
+  [
+    "The target has the Blinded and Deafened conditions until the end of its turn.",
+    { conds: ["blinded", "deafened"], rounds: 1 },
+  ],
+  ["or take 15 (2d8 + 6) bludgeoning damage and be knocked prone.", { conds: ["prone"] }],
+  [
+    "Creatures that can't be charmed are safe. Others fall unconscious for 10 minutes.",
+    { conds: ["unconscious"], rounds: 99 },
+  ],
   ["The target has the Prone condition until the start of the old giant's next turn.", { conds: ["prone"], rounds: 1 }],
 ])("effect of: %s", (text, effect) => {
-  expect(parseEffect(text, "Concentration, up to 1 minute")).toEqual({ ...NO_EFFECT, ...effect });
+  expect(parseEffect(text, "Concentration, up to 1 minute")).toEqual(effectOf(effect as Partial<Effect>));
 });
 
 test("a second failure has its own condition, for what is left of the time", () => {
@@ -47,6 +57,11 @@ test("a condition that the text only asks for is no effect", () => {
 test("hits and failed saves read their own part of the text", () => {
   const text = "The target is poisoned already? Hit: 5 damage, and the target is prone.";
   expect(effectsFor(option({ kind: "attack", text })).onHit?.conds).toEqual(["prone"]);
+  const ghoul =
+    "Hit: 9 damage. The target must succeed on a DC 10 Constitution saving throw or be paralyzed for 1 minute.";
+  expect(effectsFor(option({ kind: "attack", text: ghoul }))).toEqual({
+    onFail: effectOf({ conds: ["paralyzed"], rounds: 10 }),
+  });
   const save = "Failure: 10 damage. Success: Half damage. The target is deafened.";
   expect(effectsFor(option({ kind: "save", text: save }))).toEqual({});
   expect(effectsFor(option({ kind: "save", name: "Faerie Fire" })).onFail).toMatchObject({
@@ -89,6 +104,13 @@ test.each([
     1,
     " (or 1d10 slashing with two hands)",
     "hands",
+  ],
+  [
+    "Hit: 7 (2d6) piercing damage, or 3 (1d6) piercing damage if the swarm has half of its hit points or fewer. The target must make a Constitution saving throw, taking 14 (4d6) poison damage on a failure.",
+    ["2d6 piercing", "1d6 piercing"],
+    1,
+    " (or 1d6 piercing if the swarm has half of its hit points or fewer)",
+    "self:bloodied",
   ],
   ["Hit: 1d8 slashing, or 1d10 fire with two hands.", ["1d8 slashing", "1d10 fire"], 2, "", undefined],
 ])("damage of: %s", (text, dice, dealt, words, when) => {

@@ -65,8 +65,8 @@ export interface RiderContext {
   alt: DamageAlternative | null; // the one chosen, if any
 }
 
-/** An effect that does nothing. */
-export const NO_EFFECT: Readonly<Effect> = {
+/** An effect with only the given parts. */
+export const effectOf = (parts: Partial<Effect>): Effect => ({
   conds: [],
   choose: false,
   esc: 0,
@@ -75,7 +75,8 @@ export const NO_EFFECT: Readonly<Effect> = {
   mark: "",
   endInvisible: false,
   reveal: false,
-};
+  ...parts,
+});
 
 /** What the texts cannot show, by the key of the option's name. */
 const EFFECTS = new Map<string, { onHit?: Partial<Effect>; onFail?: Partial<Effect>; look?: FxStyle }>([
@@ -100,11 +101,11 @@ const conditionId = (word: string | undefined) => CONDS.find((id) => id === word
 
 const ANY = CONDS.join("|");
 const GIVEN = new RegExp(
-  `\\b(?:(?:has|have|gains?) the (\\w+)(?: or (\\w+))? condition|(?:is|be|becomes?) (?:either )?(${ANY})(?: or (${ANY}))?)\\b`,
+  `\\b(?:(?:has|have|gains?) the (\\w+)(?: (or|and) (\\w+))? conditions?|(?:is|be|becomes?|falls?) (?:either |knocked |magically )?(${ANY})(?: (or|and) (${ANY}))?)\\b`,
   "gi",
 );
 const SECOND_STAGE = new RegExp(
-  `\\bfails? (?:the|its|this) second sav(?:e|ing throw)\\b[^.]*?\\b(?:(?:has|have|gains?) the (\\w+) condition|(?:is|becomes?|falls) (${ANY}))\\b`,
+  `\\b(?:fails? (?:the|its|this) second sav(?:e|ing throw)|second failure)\\b[^.]*?\\b(?:(?:has|have|gains?) the (\\w+) condition|(?:is|becomes?|falls) (${ANY}))\\b`,
   "gi",
 );
 const REPEATS = /\brepeats? the sav(?:e|ing throw)\b|\bat the end of each of its turns\b/i;
@@ -113,29 +114,32 @@ const REPEATS = /\brepeats? the sav(?:e|ing throw)\b|\bat the end of each of its
 export function parseEffect(text: string, duration?: string | null): Effect | null {
   const t = oneLine(text);
   for (const found of t.matchAll(GIVEN)) {
-    const first = conditionId(found[1] ?? found[3]);
-    if (!first || isConditional(t.slice(0, found.index))) continue;
-    const second = conditionId(found[2] ?? found[4]);
+    const first = conditionId(found[1] ?? found[4]);
+    if (!first || isNoEffect(t.slice(0, found.index))) continue;
+    const second = conditionId(found[3] ?? found[6]);
     const conds = second && second !== first ? [first, second] : [first];
     const rounds = lastingOf(sentenceAt(t, found.index), duration);
-    const effect: Effect = {
-      ...NO_EFFECT,
+    const effect = effectOf({
       conds,
-      choose: conds.length > 1,
+      choose: conds.length > 1 && (found[2] ?? found[5])?.toLowerCase() === "or",
       esc: Number(/\bescape DC (\d+)/i.exec(t)?.[1] ?? 0),
       rounds,
       repeat: REPEATS.test(t),
-    };
+    });
     const then = secondStage(t, effect, duration);
     return then ? { ...effect, then } : effect;
   }
   return null;
 }
 
-/** Whether what follows is a rider's condition ("if the target is Prone") and no effect. */
-function isConditional(before: string): boolean {
-  const clause = before.slice(Math.max(before.lastIndexOf("."), before.lastIndexOf(","), before.lastIndexOf(";")) + 1);
-  return /\b(if|while|when|against|unless)\b/i.test(clause);
+/** "…succeed on a DC 16 Wisdom saving throw against this magic or be charmed": no condition for the effect. */
+const SAVE_AGAINST = /\bsaving throw against (?:this magic|disease)\b/gi;
+
+/** Whether a condition is only asked for ("if the target is Prone") or ruled out ("can't be charmed") by the words before it. */
+function isNoEffect(before: string): boolean {
+  const start = Math.max(before.lastIndexOf("."), before.lastIndexOf(","), before.lastIndexOf(";")) + 1;
+  const clause = before.slice(start).replace(SAVE_AGAINST, "");
+  return /\b(?:if|while|when|against|unless)\b|\b(?:can['’]t|cannot|not) $/i.test(clause);
 }
 
 const sentenceAt = (t: string, index: number) => t.slice(index).split(/\.(?= |$)/, 1)[0]!;
@@ -156,7 +160,8 @@ function secondStage(t: string, first: Effect, duration: string | null | undefin
 /** How many rounds a text names, at most 99; null when it names no time. */
 export function roundsOf(text: string | null | undefined): number | null {
   const t = oneLine(text);
-  if (/\buntil the (?:end|start) of (?:its|your|the(?: [\w'’-]+){1,4}) next turn\b/i.test(t)) return 1;
+  if (/\buntil the (?:end|start) of (?:(?:its|your|the(?: [\w'’-]+){1,4}) next|that|this|its) turn\b/i.test(t))
+    return 1;
   const rounds = /\b(\d+) rounds?\b/i.exec(t)?.[1];
   if (rounds) return Math.min(99, Number(rounds));
   const minutes = /\b(\d+) minutes?\b/i.exec(t)?.[1];
@@ -168,15 +173,18 @@ export function effectsFor(opt: Option, spell?: SpellRow | null): Pick<Option, "
   const known = EFFECTS.get(keyOf(opt.name));
   if (known?.onHit || known?.onFail) {
     return {
-      ...(known.onHit && { onHit: { ...NO_EFFECT, ...known.onHit } }),
-      ...(known.onFail && { onFail: { ...NO_EFFECT, ...known.onFail } }),
+      ...(known.onHit && { onHit: effectOf(known.onHit) }),
+      ...(known.onFail && { onFail: effectOf(known.onFail) }),
     };
   }
   const text = spell?.description || opt.text;
   const read = (part: string) => parseEffect(part, spell?.duration);
   if (opt.kind === "attack") {
-    const onHit = read(after(text, /Hit:\s*/i));
-    return onHit ? { onHit } : {};
+    // What stands behind a save comes with its failure: the hit alone does not bring it.
+    const hit = after(text, /Hit:\s*/i);
+    const outright = hit.split(/\bsaving throw\b/i, 1)[0]!;
+    const [onHit, onFail] = [read(outright), read(hit.slice(outright.length))];
+    return { ...(onHit && { onHit }), ...(onFail && { onFail }) };
   }
   if (opt.kind === "save") {
     const onFail = read(after(text, /Failure:/i).split(/Success:/i, 1)[0]!);
@@ -232,7 +240,10 @@ export function splitDamage<Group extends { type?: string | null }>(
     to: m.index + m[0].length,
   }));
   const [one, two] = dealt as [Group, Group];
-  if (clauses.length !== dealt.length || clauses.some((c, i) => compact(c.dice) !== compact(part(dealt[i]!).dice))) {
+  // Behind the groups, a text may go on to the damage of a save, which the hit does not deal.
+  const linesUp =
+    clauses.length >= dealt.length && dealt.every((g, i) => compact(part(g).dice) === compact(clauses[i]!.dice));
+  if (!linesUp) {
     const twoHanded = dealt.length === 2 && /\btwo hands\b/i.test(t) && (one.type ?? null) === (two.type ?? null);
     if (!twoHanded) return split;
     return { dmg: [one], alts: [{ label: "with two hands", when: "hands", swap: 0, ...part(two) }], riders: [] };
@@ -241,7 +252,7 @@ export function splitDamage<Group extends { type?: string | null }>(
   dealt.slice(1).forEach((group, i) => {
     const before = t.slice(clauses[i]!.to, clauses[i + 1]!.from);
     const label = CONDITION_WORDS.exec(t.slice(clauses[i + 1]!.to))?.[1]?.slice(0, 60) ?? "";
-    if (/(?:^|[ ,])or *$/i.test(before)) {
+    if (/(?:^|[ ,—])or *$/i.test(before)) {
       const when = label ? whenOf(label) : "ask";
       split.alts.push({ label: label || "as the text says", when, swap: split.dmg.length - 1, ...part(group) });
     } else if (/\bplus *$/i.test(before) && /^(if|when|while|against)\b/i.test(label)) {

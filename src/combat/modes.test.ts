@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { ConditionEntry } from "../core/board/types";
+import { mini } from "./combat.fixture";
 import {
   type AttackSituation,
   attackMode,
@@ -10,7 +11,6 @@ import {
   saveMode,
   unseenActor,
 } from "./modes";
-import { mini } from "./testing";
 
 const heldBy = (by?: string): ConditionEntry => ({ id: "grappled", rounds: null, save: null, ...(by && { by }) });
 const wolfClause = { advIf: { cond: "grappled", byActor: true } } as const;

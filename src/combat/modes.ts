@@ -130,7 +130,9 @@ export function autoCrit(
 
 /** The advantage that an attack's text gives itself, or null. */
 export function parseAdvIf(text: string | null | undefined): AdvantageClause | null {
-  const found = /\([^)]*\bwith advantage if the target is (\w+)( by [^)]+)?\)/i.exec((text ?? "").replace(/\s+/g, " "));
+  const found = /\([^()]*\bwith advantage if the target is (\w+)( by [^)]+)?\)/i.exec(
+    (text ?? "").replace(/\s+/g, " "),
+  );
   const cond = CONDS.find((id) => id === found?.[1]?.toLowerCase());
   return cond ? { cond, byActor: found?.[2] !== undefined } : null;
 }

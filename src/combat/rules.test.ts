@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { BoardCombat, CombatRow } from "../core/board/types";
 import type { CharacterRecord } from "../player/character/types";
+import { mini, option } from "./combat.fixture";
 import { type Option, STANDARD } from "./options";
 import {
   creatureFor,
@@ -21,7 +22,6 @@ import {
   type SlotGroup,
   turnFor,
 } from "./rules";
-import { mini, option } from "./testing";
 import { newTurn } from "./turn";
 
 const hero = (given: object = {}) =>

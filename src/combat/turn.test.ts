@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Turn } from "../core/board/types";
+import { mini, option } from "./combat.fixture";
 import { type Option, STANDARD } from "./options";
-import { mini, option } from "./testing";
 import { type CreatureState, canUse, moveCost, moveCostFt, newTurn, provokesOA, spend } from "./turn";
 
 const std = (key: string) => STANDARD.find((opt) => opt.std === key)!;

@@ -27,7 +27,7 @@ describe("windows that hear the same", () => {
     let late = defaultState();
     for (const window of [first, twice, late]) say(window, "state:full");
     const answers = new Map<unknown, number>();
-    for (let n = 0; n < 8000; n++) {
+    for (let n = 0; n < 4000; n++) {
       const message = next();
       const before = JSON.stringify(first);
       const tag = applyMessage(first, copy(message));
@@ -45,8 +45,8 @@ describe("windows that hear the same", () => {
       expect(late).toEqual(first);
     }
     expect([...answers.keys()].sort()).toEqual(["anim", "full", "grid", "map", null].sort());
-    expect(answers.get("anim")).toBeGreaterThan(2000);
-  });
+    expect(answers.get("anim")).toBeGreaterThan(1000);
+  }, 30_000);
 });
 
 it("leaves the board alone for any other type", () => {

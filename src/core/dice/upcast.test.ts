@@ -10,6 +10,7 @@ function spell(level: number, higher: string, ...damage: string[]) {
 const FIREBALL = spell(3, "The damage increases by 1d6 for each spell slot level above 3.", "8d6 fire");
 const EVERY_TWO =
   "When you cast this spell using a spell slot of 3rd level or higher, the damage increases by 1d8 for every two slot levels above the 2nd.";
+const PER_5 = "1d6 for each spell slot level above 5.";
 const CAPPED = "The damage increases by 1d6 for each slot level above 1st, to a maximum of 5d6.";
 const DARTS = "The spell creates one more dart for each spell slot level above 1.";
 const HEALS = "The healing increases by 2d4 for each spell slot level above 1.";
@@ -36,6 +37,9 @@ describe("damage", () => {
       4,
       "5d6+5d6",
     ],
+    [spell(5, `The Fire damage and the Radiant damage increase by ${PER_5}`, "5d6 fire", "5d6 radiant"), 6, "6d6+6d6"],
+    [spell(5, `The fire damage or the radiant damage increases by ${PER_5}`, "4d6 fire", "4d6 radiant"), 6, "5d6+4d6"],
+    [spell(2, "The damage increases by 1d8 for every slot level above 2.", "1d8 force"), 3, "2d8"],
     [spell(3, "The cold damage increases by 1d6 for each slot level above 3rd.", "2d6 fire", "2d6 cold"), 4, "2d6+3d6"],
     [
       spell(3, "You increase the cold damage by 1d6 for each slot level above 3rd.", "2d6 fire", "2d6 cold"),

@@ -26,8 +26,9 @@ export interface UpcastTargets {
   what: "target" | "dart" | "ray" | "beam"; // what there is more of
 }
 
-const PER_LEVEL = "for each (?:spell )?slot level above (?:the )?(\\d)";
-const STEPS = /for (each|every two) (?:spell )?slot levels? above (?:the )?(\d)/i;
+// The rules books say "for each slot level above 3rd", "for each spell slot above 1st" and "for every slot level above 2".
+const PER_LEVEL = "for (?:each|every) (?:spell )?slot (?:level )?above (?:the )?(\\d)";
+const STEPS = /for (each|every two|every) (?:spell )?slot (?:levels? )?above (?:the )?(\d)/i;
 const CAP = /to a maximum of\s+(\d+)d(\d+)/i;
 const RAISES_ALL = /\b(?:both|all)\b|each of its effects/i;
 const DAMAGE_TYPES =
@@ -91,7 +92,7 @@ export function upcastDamage(spell: UpcastSpell | null | undefined, castLevel: n
     const counted = STEPS.exec(sentence);
     if (!counted || !/damage/i.test(sentence)) continue;
     const above = raised.cast - Number(counted[2]);
-    const steps = counted[1]?.toLowerCase() === "each" ? above : Math.floor(above / 2);
+    const steps = /two/i.test(counted[1] ?? "") ? Math.floor(above / 2) : above;
     if (steps < 1) continue;
     const cap = CAP.exec(sentence);
 
@@ -99,13 +100,17 @@ export function upcastDamage(spell: UpcastSpell | null | undefined, castLevel: n
     for (const phrase of sentence.matchAll(INCREASE)) {
       const [count = "", sides = ""] = phrase.slice(1).filter(Boolean);
       const upTo = phrase.index + phrase[0].length;
-      const types = (sentence.slice(from, upTo).match(DAMAGE_TYPES) ?? []).map((type) => type.toLowerCase());
+      const words = sentence.slice(from, upTo);
+      const types = (words.match(DAMAGE_TYPES) ?? []).map((type) => type.toLowerCase());
       from = upTo;
       const ofDie = groups.filter((group) => group.lead?.sides === Number(sides) && !group.to);
       const named = ofDie.filter((group) => types.includes(String(group.type).toLowerCase()));
       const candidates = named.length ? named : ofDie;
       if (!candidates.length) continue;
-      for (const group of RAISES_ALL.test(sentence) ? candidates : candidates.slice(0, 1)) {
+      // "The fire damage and the radiant damage increase" raises both; "the fire damage or the radiant damage" one.
+      const raisesAll =
+        RAISES_ALL.test(sentence) || (new Set(named.map((group) => group.type)).size > 1 && !/\bor\b/i.test(words));
+      for (const group of raisesAll ? candidates : candidates.slice(0, 1)) {
         const printed = group.lead?.n ?? 0;
         const most = cap && cap[2] === sides && Number(cap[1]) > printed ? Number(cap[1]) : Number.POSITIVE_INFINITY;
         group.to = Math.min(most, printed + Number(count) * steps);

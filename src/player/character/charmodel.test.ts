@@ -75,7 +75,7 @@ test.each([
   ],
   ["what is no entry goes", { classes: [null, 3, ["x"], { cls: 7 }] }, [["7", 1]]],
   ["no list at all", { classes: "Fighter", level: "" }, [["", 1]]],
-  ["values that cannot be worded", { classes: [{ cls: { toString: 1 }, level: {} }] }, [["", {}]]],
+  ["values that cannot be worded", { classes: [{ cls: { toString: 1 }, level: {} }] }, [["[object Object]", {}]]],
 ])("%s", (_, stored, expected) => {
   const c = open(stored);
   expect(levels(c)).toEqual(expected);

@@ -2,9 +2,10 @@
 // the list, so that a reader of the stored form that knows only those three still sees the right character.
 // Names of classes are compared trimmed and without regard to case. Nothing here throws.
 
+import { asText } from "../../core/geo";
 import type { Edition, ProvenanceStamp } from "../data/rows";
 import type { CharacterRecord, ClassEntry } from "./types";
-import { isRecord, textOf, wholeNumber } from "./values";
+import { isRecord, wholeNumber } from "./values";
 
 /** A class and the levels held in it. */
 export interface ClassLevel {
@@ -12,7 +13,7 @@ export interface ClassLevel {
   level: number;
 }
 
-const fold = (name: unknown): string => textOf(name).trim().toLowerCase();
+const fold = (name: unknown): string => asText(name).trim().toLowerCase();
 
 const blankEntry = (): ClassEntry => ({ cls: "", subclass: "", level: 1, source: null });
 
@@ -28,7 +29,7 @@ const isMissing = (level: unknown): boolean => level == null || level === "";
 /** A usable level stays, fractions included. The first class may keep an odd value, which the sheet reads its own way. */
 function repairLevel(level: unknown, isFirst: boolean): number {
   if (typeof level === "number" && Number.isFinite(level) && level >= 1) return level;
-  const whole = Number.parseInt(textOf(level), 10);
+  const whole = Number.parseInt(asText(level), 10);
   if (whole >= 1) return whole;
   return isFirst && !isMissing(level) ? (level as number) : 1;
 }
@@ -55,7 +56,7 @@ const VIEWS: Record<"cls" | "subclass" | "level", PropertyDescriptor & ThisType<
       return this.classes?.[0]?.cls ?? "";
     },
     set(value: unknown) {
-      firstEntry(this).cls = textOf(value);
+      firstEntry(this).cls = asText(value);
     },
   },
   subclass: {
@@ -63,7 +64,7 @@ const VIEWS: Record<"cls" | "subclass" | "level", PropertyDescriptor & ThisType<
       return this.classes?.[0]?.subclass ?? "";
     },
     set(value: unknown) {
-      firstEntry(this).subclass = textOf(value);
+      firstEntry(this).subclass = asText(value);
     },
   },
   level: {
@@ -114,8 +115,8 @@ export function normalizeCharacterClasses<Value>(c: Value): Value {
 
 function repairEntry(stored: Record<string, unknown>, index: number): ClassEntry {
   const entry = stored as unknown as ClassEntry;
-  entry.cls = textOf(stored.cls);
-  entry.subclass = textOf(stored.subclass);
+  entry.cls = asText(stored.cls);
+  entry.subclass = asText(stored.subclass);
   entry.level = repairLevel(stored.level, index === 0);
   entry.source ??= null;
   return entry;
@@ -206,7 +207,7 @@ export function setClassEntries(c: CharacterRecord, entries: readonly ClassEntry
 
 // ---------------------------------------------------------------- in words
 
-const isNamed = (entry: unknown): boolean => isRecord(entry) && textOf(entry.cls).trim() !== "";
+const isNamed = (entry: unknown): boolean => isRecord(entry) && asText(entry.cls).trim() !== "";
 
 /** "Fighter 3 / Wizard 2"; `more` adds words behind a class. Blank entries are left out. */
 export function classLevelsLabel<Entry extends ClassLevel>(
@@ -215,7 +216,7 @@ export function classLevelsLabel<Entry extends ClassLevel>(
 ): string {
   return entries
     .filter(isNamed)
-    .map((entry) => `${textOf(entry.cls).trim()} ${levelNum(entry.level)}${more?.(entry) ?? ""}`)
+    .map((entry) => `${asText(entry.cls).trim()} ${levelNum(entry.level)}${more?.(entry) ?? ""}`)
     .join(" / ");
 }
 

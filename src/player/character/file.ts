@@ -1,10 +1,10 @@
 // A character as a file, which is the record itself as indented JSON, and the ids that files and records go by.
 
-import { scrub } from "../../core/geo";
+import { asText, scrub } from "../../core/geo";
 import { classLevels, classLevelsLabel } from "./charmodel";
 import { fail, mb, ok, type StoreRefusal, type StoreResult, storeErrorText } from "./store/result";
 import type { CharacterRecord } from "./types";
-import { isRecord, textOf } from "./values";
+import { isRecord } from "./values";
 
 /** A file to be saved. */
 export interface TextFile {
@@ -74,7 +74,7 @@ function refuseStranger(reason: string): StoreRefusal {
  * the record still has to be brought up to date before it is opened.
  */
 export function parseCharacterFile(text: string): StoreResult<CharacterRecord> {
-  const source = textOf(text);
+  const source = asText(text);
   if (!source.trim()) return refuse(`That file is empty. ${PICK_EXPORT}`);
   if (source.length > MAX_CHARACTER_FILE)
     return refuse(
@@ -124,7 +124,7 @@ const isPortrait = (value: unknown): boolean =>
 /** One line to tell a character by: "High Elf · Wizard · level 1"; empty for no record. */
 export function characterSummary(record: unknown): string {
   if (!isRecord(record)) return "";
-  const [race, subrace, cls] = [record.race, record.subrace, record.cls].map(textOf);
+  const [race, subrace, cls] = [record.race, record.subrace, record.cls].map(asText);
   const classes = classLevels(record);
   const { level } = record;
   return [
@@ -142,7 +142,7 @@ const MAX_ID = 64;
 
 /** Letters, digits, "_" and "-" of a text, at most 64, never beginning with "_"; may come out empty. */
 export function idStem(text: string): string {
-  return textOf(text)
+  return asText(text)
     .replace(/[^A-Za-z0-9 _-]/g, "")
     .trim()
     .replace(/ +/g, "_")

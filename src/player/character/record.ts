@@ -1,11 +1,12 @@
 // A character record on its own: made, brought up to date, and read. Knows neither the app nor the rules data.
 
+import { asText } from "../../core/geo";
 import type { AbilityMap } from "../data/rows";
 import { editionFromPicks, normalizeCharacterClasses } from "./charmodel";
 import { slug } from "./file";
 import { normalizeSpellStore } from "./spellstore";
 import type { CharacterRecord, Story } from "./types";
-import { isRecord, textOf, wholeNumber } from "./values";
+import { isRecord, wholeNumber } from "./values";
 
 const NOBODY = "unnamed";
 
@@ -77,7 +78,7 @@ export function migrate(stored: { id: string }): CharacterRecord {
   const c = stored as unknown as Loose;
   normalizeCharacterClasses(c); // before anything reads the class or the level, and before the seed brings a list of its own
   repairEdition(c); // the seed's edition is younger than the records that have none
-  const seed = blankCharacter(textOf(c.name) || textOf(c.id)) as unknown as Loose;
+  const seed = blankCharacter(asText(c.name) || asText(c.id)) as unknown as Loose;
   for (const member of Object.keys(seed)) if (c[member] === undefined) c[member] = seed[member];
   for (const member of CONTAINERS) if (!sameContainer(c[member], seed[member])) c[member] = seed[member];
   for (const member of OPTIONAL_LISTS) if (!Array.isArray(c[member])) delete c[member];
@@ -178,7 +179,7 @@ export function normalizeStory(c: CharacterRecord): CharacterRecord {
     const text = stored[name];
     return typeof text === "string" ? text.slice(0, STORY_MAX) : "";
   };
-  c.notes = textOf(c.notes).slice(0, NOTES_MAX);
+  c.notes = asText(c.notes).slice(0, NOTES_MAX);
   c.story = {
     personality: field("personality"),
     ideals: field("ideals"),
@@ -202,5 +203,5 @@ export function isDead(c: CharacterRecord | null): boolean {
 
 /** An id as words, for a character known by nothing else. */
 export function displayName(id: string | null | undefined): string {
-  return textOf(id).replaceAll("_", " ");
+  return asText(id).replaceAll("_", " ");
 }

@@ -4,8 +4,9 @@
 // `classKeys` are the keys of every held class that casts, and of those whose row is not loaded, in class order: a class
 // from a table's pack keeps its spells while the player is at home. `primaryKey` owns whatever nobody else does.
 
+import { asText } from "../../core/geo";
 import type { SpellBucket, SpellListName, SpellStore } from "./types";
-import { isRecord, textOf } from "./values";
+import { isRecord } from "./values";
 
 /** The four lists, in stored order. */
 export const SPELL_LISTS: readonly SpellListName[] = ["cantrips", "known", "prepared", "book"];
@@ -14,7 +15,7 @@ const UNSAFE_KEYS: readonly string[] = ["__proto__", "constructor", "prototype"]
 
 /** The key of a class's bucket: its name in lower case without a closing bracket; empty for a name that cannot be one. */
 export function classKeyOf(name: string | null | undefined): string {
-  const whole = textOf(name).trim();
+  const whole = asText(name).trim();
   const opens = whole.endsWith(")") ? whole.lastIndexOf("(") : -1;
   const hasNote = opens >= 0 && whole.indexOf(")", opens) === whole.length - 1;
   const key = (hasNote ? whole.slice(0, opens).trim() : whole).toLowerCase();

@@ -4,12 +4,7 @@ import { featureOwner } from "./classes";
 import { styleAttackBonus } from "./effects";
 import { tableCol } from "./tables";
 
-// The rules are looked up when they are used, so that modules may load in any order.
-const maths = attackMaths({
-  tableCol: (cls, label, level) => tableCol(cls, label, level),
-  featureOwner: (s, f) => featureOwner(s, f),
-  styleAttackBonus: (s, w) => styleAttackBonus(s, w),
-});
+const maths = attackMaths({ tableCol, featureOwner, styleAttackBonus });
 
 /** The numbers of one weapon row. */
 export const computeAttack = maths.computeAttack;

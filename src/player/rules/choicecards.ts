@@ -93,7 +93,7 @@ function chipCard(s: Sheet, choice: ChoiceRecord, onChange: OnChange, helpers: C
   const told = pool.filter((value) => details?.[value]);
   const folded = pool.length < MANY_OPTIONS ? [] : told.filter((value) => !chosen.includes(value));
   if (folded.length) {
-    const fold = el("details", "choice-details");
+    const fold = el("details", "entry choice-details");
     fold.append(el("summary", null, "What each option does"), ...folded.map(textOf));
     card.append(fold);
   }

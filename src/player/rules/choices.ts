@@ -95,7 +95,8 @@ function withPicks(ch: CharacterRecord, owed: OwedChoice): ChoiceRecord {
   const { sourceName, kind, count } = owed;
   const chosen = countedPicks(ch, owed);
   const label = `${sourceName && `${sourceName}: `}${count} ${kindWord(kind, count)} of your choice`;
-  return { poolNote: "", ...owed, label: owed.label || label, chosen, missing: count - chosen.length };
+  const pool = owed.pool && [...owed.pool]; // readers keep theirs from one sheet to the next
+  return { poolNote: "", ...owed, pool, label: owed.label || label, chosen, missing: count - chosen.length };
 }
 
 // ---------------------------------------------------------------- what is held already

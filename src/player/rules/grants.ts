@@ -4,6 +4,7 @@
 import type { CharacterRecord } from "../character/types";
 import { parseSkillChoice, SKILLS } from "../data/data";
 import type { ClassRow, RaceRow, SkillId, SubclassRow, SubraceRow } from "../data/rows";
+import { raceTitle } from "./tables";
 import type { BuildStep, ChoiceKind, ChoiceRecord, Sheet } from "./types";
 
 /** As much of the sheet as is worked out when choices are gathered; proficiencies hold the fixed grants only. */
@@ -58,7 +59,10 @@ export function entryLevel(ctx: GrantContext, i: number): number {
 }
 
 /** The subclass row of a class entry, or null. */
-export function subclassDefOf(ctx: GrantContext, i: number): SubclassRow | null {
+export function subclassDefOf(
+  ctx: { subclass: SubclassRow | null; s: Pick<Sheet, "classEntries"> },
+  i: number,
+): SubclassRow | null {
   if (i === 0 && ctx.subclass) return ctx.subclass;
   const entry = ctx.s.classEntries[i];
   const wanted = nameKey(entry?.subclass);
@@ -69,8 +73,7 @@ export function subclassDefOf(ctx: GrantContext, i: number): SubclassRow | null 
 
 /** The species as a grant names it: "High Elf" for the subrace's own, else "Elf". */
 export function grantSourceName(race: RaceRow | null, subrace: SubraceRow | null, slot: "race" | "subrace"): string {
-  if (slot === "subrace" && subrace) return `${subrace.name} ${race?.name ?? ""}`.trim();
-  return race?.name || "your species";
+  return (slot === "subrace" && subrace ? raceTitle(race, subrace) : race?.name) || "your species";
 }
 
 /** What is stored as a choice's picks, in the order picked. */

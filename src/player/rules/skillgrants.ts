@@ -2,7 +2,7 @@
 // prose, so only a sentence that plainly grants something when the character is made counts.
 
 import { ABIL_NAMES, parseSkillChoice } from "../data/data";
-import type { AbilityKey, ClassRow, FeatureRow, RaceRow, SkillId, SubraceRow } from "../data/rows";
+import type { AbilityKey, ClassRow, FeatureRow, RaceRow, SkillId, SubclassRow, SubraceRow } from "../data/rows";
 import {
   allSkills,
   classSkillPool,
@@ -18,6 +18,7 @@ import {
   titleWords,
 } from "./grants";
 import { cantripGrantOf, countOf, raceSkillGrants, skillGrantOf, skillsIn, speciesGrants } from "./skillgrants/prose";
+import { perRow } from "./tables";
 import { allToolNames, featPool } from "./toolgrants";
 
 export type { SkillSplit } from "./skillgrants/prose";
@@ -163,45 +164,55 @@ const OF_LIST =
   /(?:proficiency in|proficient in your choice of|proficiency with) (one|two|three|four) (?:of the following skills(?: of your choice)?|skills from the following list):\s*([^.]+)/i;
 const OF_ALL = /proficiency (?:with|in) (one|two|three|four) skills? of your choice(?! from)/i;
 
-/** The skills that a subclass feature leaves open; null when it leaves none, or the sheet cannot know whether it does. */
-function openSkills(text: string, def: ClassRow): { n: number; pool: SkillId[] } | null {
-  const ofClass = OF_CLASS.exec(text);
-  if (ofClass) return { n: countOf(ofClass[1]), pool: classSkillPool(def) };
-  const ofList = OF_LIST.exec(text);
+/**
+ * The skills that a subclass feature leaves open, a null pool standing for the class's own list. Null when it leaves none,
+ * or the sheet cannot know whether it does.
+ */
+const openSkills = perRow(({ text }: FeatureRow): { n: number; pool: SkillId[] | null } | null => {
+  const ofClass = OF_CLASS.exec(text ?? "");
+  if (ofClass) return { n: countOf(ofClass[1]), pool: null };
+  const ofList = OF_LIST.exec(text ?? "");
   if (!ofList) {
-    const ofAll = OF_ALL.exec(text);
+    const ofAll = OF_ALL.exec(text ?? "");
     return ofAll && { n: countOf(ofAll[1]), pool: allSkills() };
   }
   const n = countOf(ofList[1]);
   const pool = skillsIn(ofList[2] ?? "");
-  const before = text.slice(Math.max(0, ofList.index - 120), ofList.index);
+  const before = ofList.input.slice(Math.max(0, ofList.index - 120), ofList.index);
   return /if you are already proficient/i.test(before) || pool.length < n ? null : { n, pool };
-}
+});
 
-/** Skills that a subclass feature leaves open, at the class's own level. */
+/** Skills that a feature of a class or subclass leaves open, at the class's own level. */
 export const subclassSkillChoices: GrantReader = (ctx) =>
   ctx.s.classEntries.flatMap(({ def }, i) => {
-    const subclass = subclassDefOf(ctx, i);
-    if (!def || !subclass) return [];
+    if (!def) return [];
     const level = entryLevel(ctx, i);
-    const owedBy = (feature: FeatureRow): OwedChoice[] => {
-      const open = openSkills(feature.text ?? "", def);
-      if (!open) return [];
-      const label = `${subclass.name}: ${feature.name} - ${open.n} ${kindWord("skill", open.n)} of your choice`;
+    const owedBy = (
+      slot: "class" | "subclass",
+      { name }: ClassRow | SubclassRow,
+      feature: FeatureRow,
+    ): OwedChoice[] => {
+      const open = openSkills(feature);
+      if (!open || feature.optional || (feature.level ?? 0) > level) return [];
+      const label = `${name}: ${feature.name} - ${open.n} ${kindWord("skill", open.n)} of your choice`;
       return [
         {
-          id: `subclass:skill:${nameKey(subclass.name)}:${nameKey(feature.name)}`,
-          source: "subclass",
-          sourceName: subclass.name,
+          id: `${slot}:skill:${nameKey(name)}:${nameKey(feature.name)}`,
+          source: slot,
+          sourceName: name,
           kind: "skill",
           count: open.n,
-          pool: open.pool,
+          pool: open.pool ?? classSkillPool(def),
           label,
           step: "class",
         },
       ];
     };
-    return (subclass.features ?? []).filter((feature) => (feature.level ?? 0) <= level).flatMap(owedBy);
+    const subclass = subclassDefOf(ctx, i);
+    return [
+      ...(def.features ?? []).flatMap((feature) => owedBy("class", def, feature)),
+      ...(subclass?.features ?? []).flatMap((feature) => (subclass ? owedBy("subclass", subclass, feature) : [])),
+    ];
   });
 
 // ---------------------------------------------------------------- feats

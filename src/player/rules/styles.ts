@@ -14,7 +14,7 @@ import {
   type OwedChoice,
   storedPicks,
 } from "./grants";
-import { STYLE_OPTION } from "./tables";
+import { perRow, STYLE_OPTION } from "./tables";
 import type { FeatListEntry } from "./types";
 
 /** A choice of style. Its pool is never empty. */
@@ -55,15 +55,15 @@ function classStyleFeature(def: ClassRow, level = Number.POSITIVE_INFINITY): Fea
 }
 
 /** The styles whose rules a feature prints, each opening a paragraph of its own. */
-function printedStyles(text: string | null | undefined): string[] {
+const printedStyles = perRow(({ text }: FeatureRow): string[] => {
   const paragraphs = (text ?? "").split(/\n\s*\n/);
   return [...new Set(paragraphs.flatMap((paragraph) => STYLE_OPTION.exec(paragraph.trim())?.[1] ?? []))];
-}
+});
 
 /** The styles that a class's feature lets choose from. The 2024 one prints none: there each style is a feat. */
 function stylePool(ctx: GrantContext, def: ClassRow, feature: FeatureRow | null): string[] {
   if (!feature) return [];
-  const printed = printedStyles(feature.text);
+  const printed = printedStyles(feature);
   if (printed.length) return printed;
   const ofClass = ["paladin", "ranger"].filter((name) => nameKey(def.name).includes(name));
   const feats = ctx.s.featCatalogue.filter(
@@ -96,7 +96,7 @@ export const classFeatureChoices: GrantReader = (ctx) =>
   [firstClassStyle(ctx), expertiseChoice(ctx)].filter((choice) => choice !== null);
 
 /** The style of each class entered later. */
-export const multiclassFightingStyles: GrantReader = (ctx) => laterClassStyles(ctx);
+export const multiclassFightingStyles: GrantReader = laterClassStyles;
 
 function laterClassStyles(ctx: GrantContext): StyleChoice[] {
   const taken = new Set<string>();
@@ -173,7 +173,7 @@ function subclassGrants(ctx: GrantContext): StyleChoice[] {
         (feature) => /^\s*(?:additional )?fighting style\s*$/i.test(feature.name) && (feature.level ?? 1) <= level,
       )
       .map((feature) => {
-        const printed = printedStyles(feature.text);
+        const printed = printedStyles(feature);
         return { feature, pool: printed.length ? printed : stylePool(ctx, def, own) };
       })
       .filter(({ pool }) => pool.length)

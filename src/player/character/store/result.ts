@@ -1,5 +1,5 @@
 // What operations on characters and packs answer, and the words that their sentences share.
-import { textOf } from "../values";
+import { asText } from "../../../core/geo";
 
 /** What an operation on characters or packs resolves to. `Details` is what a refusal may carry. */
 export type StoreResult<Data = unknown, Details = unknown> = StoreSuccess<Data> | StoreRefusal<Details>;
@@ -38,7 +38,7 @@ export function fail<Details = unknown>(status: number, code: string, error: str
 export function storeErrorText(failure: unknown): string {
   if (!failure) return "unknown error";
   const { message, name } = failure as { message?: unknown; name?: unknown };
-  return textOf(message) || textOf(name) || textOf(failure);
+  return asText(message) || asText(name) || asText(failure);
 }
 
 /** Bytes as megabytes with one decimal: "4.0 MB". */

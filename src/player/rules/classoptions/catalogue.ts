@@ -31,7 +31,7 @@ export const optionalFeatureChoices: GrantReader = (ctx) =>
   });
 
 const typesOf = (row: Pick<OptionalFeatureRow, "type" | "types">) =>
-  (row.types ?? [row.type]).filter((type) => typeof type === "string" && type !== "") as string[];
+  (row.types?.length ? row.types : [row.type]).filter((type) => typeof type === "string" && type !== "") as string[];
 
 function groupChoice(
   ctx: GrantContext,

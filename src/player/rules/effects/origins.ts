@@ -8,7 +8,7 @@ import type { DamageType } from "../types";
 export function ancestryDamageType(raceText: string, dragon: string | null | undefined): DamageType | "" {
   const word = /[^\s]+/.exec((dragon ?? "").replace(/dragon|ancestry/gi, " "))?.[0].toLowerCase();
   if (!word) return "";
-  for (const [, colour, type] of raceText.matchAll(/(?<!\S)(\S+?)(?=[^\S\r\n]*\|[^\S\r\n]*([a-z]+))/gi))
+  for (const [, colour, type] of raceText.matchAll(/(?:^|\s)(\S+?)(?=[^\S\r\n]*\|[^\S\r\n]*([a-z]+))/gi))
     if (colour?.toLowerCase() === word) return DAMAGE_TYPES.find((known) => known === type?.toLowerCase()) ?? "";
   return "";
 }
@@ -20,7 +20,7 @@ const OF_ANCESTRY = /draconic ancestry|dragon ancestor|your ancestry/i;
 export function resistanceTypes(text: string | null | undefined, ancestryType: DamageType | ""): DamageType[] {
   const types = new Set<DamageType>();
   if (!text || !/resistance (?:to|against)\s/i.test(text)) return [];
-  for (const sentence of text.split(/(?<=[.!?])\s+|[\r\n]+/)) {
+  for (const sentence of text.split(/[.!?]\s+|[\r\n]+/)) {
     const to = /resistance (?:to|against)\s(.*)/i.exec(sentence)?.[1];
     if (!to || SOMETIMES.test(sentence)) continue;
     if (!OF_ANCESTRY.test(to)) for (const type of damageTypesIn(to)) types.add(type);

@@ -4,6 +4,7 @@
 import { parseSkillChoice } from "../../data/data";
 import type { AbilityKey, RaceRow, SkillId, SubraceRow, TraitRow } from "../../data/rows";
 import { allSkills, leadingInt, nameKey } from "../grants";
+import { perRow } from "../tables";
 
 // ---------------------------------------------------------------- sentences and lists
 
@@ -64,21 +65,25 @@ interface Trait {
   text: string;
 }
 
-function traitsOf(row: Species): Trait[] {
+const readTraits = perRow((row: RaceRow | SubraceRow) => {
   const read = (trait: TraitRow | string): Trait =>
     typeof trait === "string" ? { name: "", text: trait } : { name: trait?.name ?? "", text: trait?.text ?? "" };
-  return (row?.traits ?? []).map(read);
-}
+  return (row.traits ?? []).map(read);
+});
+
+const traitsOf = (row: Species): Trait[] => (row ? readTraits(row) : []);
 
 /**
  * A race's traits without its menus: a trait "Legacy" of a race whose subraces each have a "Legacy (Option)" lists all that
  * they offer, and would hand out every option at once.
  */
-function raceTraits(race: RaceRow | null | undefined): Trait[] {
-  const options = (race?.subraces ?? []).flatMap(traitsOf).map((trait) => nameKey(trait.name));
+const withoutMenus = perRow((race: RaceRow) => {
+  const options = (race.subraces ?? []).flatMap(traitsOf).map((trait) => nameKey(trait.name));
   const isMenu = (name: string) => name !== "" && options.some((option) => option !== name && option.startsWith(name));
   return traitsOf(race).filter((trait) => !isMenu(nameKey(trait.name)));
-}
+});
+
+const raceTraits = (race: RaceRow | null | undefined): Trait[] => (race ? withoutMenus(race) : []);
 
 /**
  * What the traits of a species grant, by the reader given. Where race and subrace both print such a grant, the subrace's
@@ -113,12 +118,12 @@ export interface SkillGrant {
   trait: string;
 }
 
-export function skillGrantOf({ name, text }: Trait): SkillGrant | null {
+export const skillGrantOf = perRow(({ name, text }: Trait): SkillGrant | null => {
   const match = grantIn(text, SKILL_LIST) ?? grantIn(text, SKILL_ANY);
   if (!match) return null;
   const listed = skillsIn(match[2] ?? "");
   return { n: countOf(match[1]), pool: listed.length ? listed : allSkills(), trait: name };
-}
+});
 
 /** Skills that one row of a species gives. */
 export interface SkillSplit {
@@ -147,16 +152,21 @@ function splitSkills(row: Species, traits: readonly Trait[]): SkillSplit {
   // Only the names of the row's own list: its choices stand in the traits too, and are read there.
   const fixed = new Set(parseSkillChoice(row?.skills).fixed);
   const choices: SkillSplit["choices"] = [];
-  for (const { name, text } of traits) {
-    const match = grantIn(text, SKILL_FIXED);
-    if (!match || /of\s+your\s+choice/i.test(match.input)) continue;
-    const list = match[1] ?? "";
-    const pool = skillsIn(list);
-    if (pool.length > 1 && /\bor\b/i.test(list)) choices.push({ n: 1, pool, trait: name });
+  for (const trait of traits) {
+    const { pool, isChoice } = namedSkills(trait);
+    if (isChoice) choices.push({ n: 1, pool, trait: trait.name });
     else for (const skill of pool) fixed.add(skill);
   }
   return { fixed: [...fixed], choices };
 }
+
+/** The skills that a trait gives by name, and whether one of them has to be chosen. */
+const namedSkills = perRow(({ text }: Trait) => {
+  const match = grantIn(text, SKILL_FIXED);
+  const list = match && !/of\s+your\s+choice/i.test(match.input) ? (match[1] ?? "") : "";
+  const pool = skillsIn(list);
+  return { pool, isChoice: pool.length > 1 && /\bor\b/i.test(list) };
+});
 
 // ---------------------------------------------------------------- cantrips
 
@@ -172,7 +182,7 @@ export interface TraitCantrips {
   trait: string;
 }
 
-export function cantripGrantOf({ name, text }: Trait): TraitCantrips | null {
+export const cantripGrantOf = perRow(({ name, text }: Trait): TraitCantrips | null => {
   const ofList = grantIn(text, CANTRIP_OF_LIST);
   const match = ofList ?? grantIn(text, CANTRIP_NAMED);
   if (!match) return null;
@@ -181,4 +191,4 @@ export function cantripGrantOf({ name, text }: Trait): TraitCantrips | null {
   if (pool && !pool.length) return null;
   const list = ofList ? names.toLowerCase() : "";
   return { n: countOf(match[1]), list, pool, abilities: castingAbilities(text), trait: name };
-}
+});

@@ -1,0 +1,197 @@
+// The page frame of the DM, Map, Solo and Codex apps: masthead, tabs, sheets, toasts and Back. The Player app has its own.
+// Texts are always set as text, never as markup.
+// The four apps import neither each other nor the Player's screens, so their modules may use one name for different things.
+import { icon } from "../../core/icons";
+import { trackViewport } from "../../core/keyboard";
+import { cancelOpen } from "../../core/physdice";
+import type { SpaceId } from "../../core/settings";
+import { mountSuite, readySignal } from "../../link/suite";
+import { el, h } from "./shell/elements";
+import { closeTopSheet } from "./shell/sheets";
+
+export { type Attributes, button, type Child, el, h, type Listeners } from "./shell/elements";
+export {
+  closeTopSheet,
+  confirmSheet,
+  openSheet,
+  type SheetHandle,
+  type SheetOptions,
+  sheetsOpen,
+  type ToastOptions,
+  toast,
+} from "./shell/sheets";
+
+/** One tab. The frame never empties its pane. */
+export interface ShellTab {
+  id: string; // its key
+  label: string; // on its button
+  icon?: string; // a name of the icon set
+  title?: string; // the page's title while it shows; else the label
+  render?(pane: HTMLElement, arg?: unknown): void; // draws it: on the first visit, or on every one with `rerender`
+  show?(pane: HTMLElement, arg?: unknown): void; // refreshes it on the other visits
+  rerender?: boolean; // draw it afresh on every visit
+}
+
+/** What the frame is mounted with. */
+export interface ShellOptions {
+  appId: Exclude<SpaceId, "player">; // which app
+  tag?: string; // beside the product's name
+  title?: string; // until the first tab shows
+  tabs: ShellTab[]; // in order; Back leads to the first
+  start?: string; // the tab to show first
+  onBack?: () => unknown; // the app's own step back: only `true` says that it closed something
+}
+
+/** The mounted frame. */
+export interface ShellHandle {
+  go: (id: string, arg?: unknown) => void; // shows a tab; nothing for an id that names none
+  current: () => string | null; // the tab that shows
+  pane: (id: string) => HTMLElement | null; // a tab's pane
+  actions: HTMLElement; // for the app's buttons, beside the title
+  setTitle: (text: string) => void; // the page's title
+  rerender: (id: string) => void; // draw it afresh, at once when it shows
+  onTab: (fn: (id: string) => void) => void; // after every change of tab, for the page's life
+}
+
+declare global {
+  /** The mounted frame, for the console and for tests in a browser. Solo and Codex set it. */
+  var __jwShell: ShellHandle | undefined;
+}
+
+let mounted: ShellHandle | null = null;
+
+/** The mounted frame, or null before. The first tab's `render` can already use it. */
+export function shell(): ShellHandle | null {
+  return mounted;
+}
+
+/** A tab with its elements on the page. */
+interface MountedTab {
+  tab: ShellTab;
+  pane: HTMLElement;
+  button: HTMLButtonElement;
+  isDrawn: boolean;
+}
+
+function makeTab(tab: ShellTab, go: ShellHandle["go"]): MountedTab {
+  const { id, label } = tab;
+  const pane = h("section", {
+    id: `pane-${id}`,
+    class: "jw-pane",
+    dataset: { tab: id },
+    "aria-label": label,
+    hidden: true,
+  });
+  const glyph = el("span", "jw-ti");
+  if (tab.icon) glyph.append(icon(tab.icon));
+  const button = h(
+    "button",
+    { type: "button", class: "jw-tab", dataset: { tab: id }, "aria-label": label, onclick: () => go(id) },
+    [glyph, el("span", "jw-tl", label)],
+  );
+  return { tab, pane, button, isDrawn: false };
+}
+
+/** In a browser the Escape key stands in for the phone's Back button. */
+function backWithEscape(event: KeyboardEvent): void {
+  if (event.key !== "Escape" || event.isComposing || event.keyCode === 229 || globalThis.JW_NATIVE_BACK) return;
+  globalThis.__jwBack?.();
+}
+
+/** Builds the frame, shows the first tab and takes the boot screen away. Once a page, after the stored data was read. */
+export function mountShell(opts: ShellOptions): ShellHandle {
+  const { appId, tabs, onBack } = opts;
+  const listeners: ((id: string) => void)[] = [];
+  let current: MountedTab | null = null;
+
+  const go = (id: string, arg?: unknown) => {
+    const next = all.find(({ tab }) => tab.id === id);
+    if (!next) return;
+    current = next;
+    for (const one of all) {
+      const isCurrent = one === next;
+      one.pane.hidden = !isCurrent;
+      one.button.classList.toggle("active", isCurrent);
+      if (isCurrent) one.button.setAttribute("aria-current", "page");
+      else one.button.removeAttribute("aria-current");
+    }
+    title.textContent = next.tab.title ?? next.tab.label;
+    if (!next.isDrawn || next.tab.rerender) {
+      next.isDrawn = true;
+      next.tab.render?.(next.pane, arg);
+    } else next.tab.show?.(next.pane, arg);
+    next.pane.scrollTop = 0;
+    for (const listener of listeners) {
+      try {
+        listener(id);
+      } catch (failure) {
+        console.error("[frame] a listener to tabs failed", failure);
+      }
+    }
+  };
+
+  const all = tabs.map((tab) => makeTab(tab, go));
+  const title = el("h1", "jw-title", opts.title ?? "");
+  const actions = el("div", "jw-actions");
+  const banner = h("div", { class: "jw-banner" }, [
+    el("span", "jw-word", "Kestrelon"),
+    el("span", "jw-tag", (opts.tag ?? "").toUpperCase()),
+  ]);
+  mountSuite(banner, appId);
+
+  const { body } = document;
+  body.classList.add("jw-app", `jw-app-${appId}`);
+  body.classList.toggle("jw-no-tabs", all.length < 2);
+  body.append(
+    h("header", { id: "jwTop", class: "jw-top" }, [banner, h("div", { class: "jw-topbar" }, [title, actions])]),
+    h(
+      "main",
+      { id: "jwPanes", class: "jw-panes" },
+      all.map(({ pane }) => pane),
+    ),
+  );
+  if (all.length > 1) {
+    const buttons = all.map((one) => one.button);
+    body.append(h("nav", { id: "jwTabs", class: "jw-tabs", "aria-label": "Sections" }, buttons));
+  }
+  body.append(
+    h("div", { id: "jwSheetHost", class: "jw-sheet-host" }),
+    h("div", { id: "jwToast", role: "status", "aria-live": "polite" }),
+  );
+
+  globalThis.__jwBack = () => {
+    if (cancelOpen() || closeTopSheet() || onBack?.() === true) return true;
+    const [first] = all;
+    if (!first || current === first) return false;
+    go(first.tab.id);
+    return true;
+  };
+  document.addEventListener("keydown", backWithEscape);
+  trackViewport(); // sheets stay above the on-screen keyboard
+
+  const handle: ShellHandle = {
+    go,
+    current: () => current?.tab.id ?? null,
+    pane: (id) => all.find(({ tab }) => tab.id === id)?.pane ?? null,
+    actions,
+    setTitle: (text) => {
+      title.textContent = text;
+    },
+    rerender: (id) => {
+      const one = all.find(({ tab }) => tab.id === id);
+      if (!one) return;
+      one.isDrawn = false;
+      if (one === current) go(id);
+    },
+    onTab: (fn) => {
+      listeners.push(fn);
+    },
+  };
+  mounted = handle;
+
+  const start = opts.start ?? tabs[0]?.id;
+  if (start !== undefined) go(start);
+  document.getElementById("jwBoot")?.remove();
+  readySignal();
+  return handle;
+}

@@ -1,0 +1,288 @@
+// What a monster can do, read from its stat block in either printing.
+import type { AbilityKey, MonsterAttackRow, MonsterRow, TraitRow } from "../player/data/rows";
+import { effectsFor, splitDamage } from "./effects";
+import { parseAdvIf } from "./modes";
+import { multiattackCount, proseMultiattack } from "./monsteroptions/multiattack";
+import {
+  classifyFeature,
+  damageGroups,
+  type Option,
+  type OptionCost,
+  type OptionSlot,
+  plainName,
+  SCRIPTED,
+  scriptKey,
+  slotFromCastingTime,
+  slug,
+  uniqueIds,
+  withStandard,
+} from "./options";
+import { parseRange } from "./range";
+import { type SpellContext, spellOption } from "./spelloptions";
+
+export { multiattackCount, proseMultiattack };
+
+/** What an action's name begins with when it is no plain action. */
+const PREFIXES: readonly (readonly [string, OptionSlot])[] = [
+  ["Bonus Action: ", "bonus"],
+  ["Reaction: ", "reaction"],
+  ["Legendary: ", "legendary"],
+  ["Mythic: ", "legendary"],
+];
+
+const isRecord = (value: unknown) => typeof value === "object" && value !== null && !Array.isArray(value);
+const sameText = (a: string | null | undefined, b: string | null | undefined) =>
+  (a ?? "").trim().toLowerCase() === (b ?? "").trim().toLowerCase();
+
+/**
+ * A monster's own options, then the standard ones. The same row and spells always give the same ids. What cannot be read is
+ * left out.
+ */
+export function monsterOptions(monster: MonsterRow | null | undefined, ctx: SpellContext = {}): Option[] {
+  if (!monster || !isRecord(monster)) return withStandard([], []);
+  const grants: string[] = [];
+  const actions = listOf(monster.attacks).map((row) => actionOption(row, grants));
+  const traits = listOf(monster.traits_list).flatMap((trait) => traitOption(trait, grants));
+  const spells = (monster.spells_known ?? []).flatMap((name) => monsterSpell(name, monster, ctx));
+  const list = [...actions, ...traits, ...spells];
+  legendaryParts(list);
+  shareBreaths(list);
+  return withStandard(uniqueIds(withMultiattack(list, monster.actions)), grants);
+}
+
+const listOf = <Row>(rows: readonly Row[] | null | undefined): Row[] =>
+  Array.isArray(rows) ? rows.filter(isRecord) : [];
+
+/** Uses a day that a name or a frequency states: 3 in "(3/Day)"; 0 for none. */
+const usesPerDay = (text: string) => Number(/(\d+)\s*\/\s*day\b/i.exec(text)?.[1] ?? 0);
+
+// ---------------------------------------------------------------- actions
+
+function actionOption(row: MonsterAttackRow, grants: string[]): Option {
+  const full = row.name ?? "";
+  const [prefix, prefixSlot] = PREFIXES.find(([start]) => full.startsWith(start)) ?? ["", "action" as const];
+  const name = full.slice(prefix.length);
+  const plain = plainName(name);
+  const text = row.text ?? "";
+  const opt: Option = {
+    id: `m:${slug(plain) || "action"}`,
+    name,
+    slot: slotByName(name, prefixSlot),
+    kind: row.kind === "attack" || row.kind === "save" ? row.kind : "effect",
+    range: parseRange(text),
+    dmg: damageGroups(row.dmg),
+    text,
+  };
+  if (typeof row.hit === "number") opt.hit = row.hit;
+  const dc = typeof row.dc === "object" ? row.dc : { val: row.dc, abil: null };
+  if (typeof dc?.val === "number") opt.dc = dc.val;
+  if (dc?.abil) opt.ability = dc.abil.toLowerCase() as AbilityKey;
+  if (opt.kind === "save") opt.halfOnSave = row.halfOnSave === true;
+  splitAttack(opt);
+  const advIf = parseAdvIf(text);
+  if (advIf) opt.advIf = advIf;
+  monsterGrants(opt, grants);
+  Object.assign(opt, effectsFor(opt));
+  addLimits(opt, full, plain);
+  if (prefix === "Mythic: ") opt.mythic = true;
+  if (sameText(plain, "Multiattack")) {
+    opt.scripted = "multiattack";
+    opt.n = multiattackCount(text);
+  }
+  return opt;
+}
+
+/** What happens when the creature dies is never chosen. */
+function slotByName(name: string, slot: OptionSlot): OptionSlot {
+  if (/\((?:on death|when (?:it )?dies)\)/i.test(name)) return "passive";
+  return slot === "action" && /\(reaction\)/i.test(name) ? "reaction" : slot;
+}
+
+/** How often an action can be used: legendary actions, a recharge or uses a day. */
+function addLimits(opt: Option, full: string, plain: string): void {
+  if (opt.slot === "legendary") {
+    const costs = /\bcosts? (\d+) actions?\b/i;
+    opt.cost = { la: Math.max(1, Number((costs.exec(full) ?? costs.exec(opt.text))?.[1] ?? 1)) };
+    opt.name = opt.name.replace(/\s*\(costs? \d+ actions?\)/i, "").trim();
+  }
+  const recharge = /\brecharge (\d)/i.exec(full.includes("(") ? full : opt.text)?.[1];
+  if (recharge) {
+    const base = opt.name.replace(/\s*\(recharge[^)]*\)/i, "").trim() || opt.name;
+    opt.recharge = Number(recharge);
+    opt.rechargeKey = `${base.replace(/\|/g, "/").slice(0, 60)}|${recharge}`;
+  }
+  // What only a rest brings back counts as one use a day.
+  const max = usesPerDay(full) || (/\(recharges? after\b/i.test(full) ? 1 : 0);
+  if (max && !opt.cost) opt.cost = { day: plain, max };
+}
+
+/** Parts an attack's damage into what every hit deals, alternatives and riders. A save deals all of its groups. */
+function splitAttack(opt: Option): void {
+  if (opt.kind !== "attack" || opt.dmg.length < 2) return;
+  const { dmg, alts, riders } = splitDamage(opt.text, opt.dmg);
+  opt.dmg = dmg;
+  if (alts.length) opt.alts = alts.map(({ src: _, ...alt }) => alt);
+  if (riders.length) opt.riders = riders.map(({ src: _, ...rider }) => rider);
+}
+
+const TAKES =
+  /\btakes? (?:the )?((?:dash|disengage|hide)(?:(?:, or |, | or )(?:the )?(?:dash|disengage|hide))*) action/i;
+
+/** Collects the standard actions that an option allows as bonus actions. The option itself is then only listed. */
+function monsterGrants(opt: Option, grants: string[]): void {
+  const key = scriptKey(plainName(opt.name));
+  const byText = opt.slot === "bonus" && opt.kind === "effect" ? TAKES.exec(opt.text)?.[1] : undefined;
+  const granted = (key && SCRIPTED[key].grants) || byText?.toLowerCase().match(/dash|disengage|hide/g);
+  if (!granted) return;
+  grants.push(...granted);
+  opt.slot = "passive";
+  if (key) opt.scripted = key;
+}
+
+// ---------------------------------------------------------------- traits
+
+function traitOption(trait: TraitRow, grants: string[]): Option[] {
+  if (!trait.name) return [];
+  const text = trait.text ?? "";
+  const key = scriptKey(plainName(trait.name));
+  const script = key ? SCRIPTED[key] : null;
+  grants.push(...(script?.grants ?? []));
+  const slot = script?.slot ?? classifyFeature(text);
+  if (slot === "passive" && !key) return [];
+  const id = `f:${slug(plainName(trait.name))}`;
+  const opt: Option = { id, name: trait.name, slot, kind: "effect", range: parseRange(text), dmg: [], text };
+  return [key ? { ...opt, scripted: key } : opt];
+}
+
+// ---------------------------------------------------------------- spells
+
+/** The part of a turn that a spell's frequency names. */
+const OFTEN: readonly (readonly [RegExp, OptionSlot])[] = [
+  [/^legendary/i, "legendary"],
+  [/bonus action/i, "bonus"],
+  [/reaction/i, "reaction"],
+];
+
+function monsterSpell(name: string, monster: MonsterRow, ctx: SpellContext): Option[] {
+  if (!name) return [];
+  const often = monster.spell_freq && Object.hasOwn(monster.spell_freq, name) ? (monster.spell_freq[name] ?? "") : "";
+  const spell = ctx.spellLookup?.(name) ?? null;
+  const own = spell ? slotFromCastingTime(spell.casting_time) : null;
+  if (spell && !own) return []; // casting takes longer than a turn
+  const stated = OFTEN.find(([words]) => words.test(often))?.[1];
+  const block = stated ? null : blockOf(name, monster);
+  const slot = stated ?? (block?.shows === "trait" ? (own ?? "action") : (block?.shows ?? "action"));
+  const cost = stated === "legendary" ? { la: Number(/\bcosts? (\d+)/i.exec(often)?.[1] ?? 1) } : null;
+  const limit = spellLimit(name, often, block?.shows === "trait" ? block.label : "") ?? cost;
+  const { spell_atk: hit, spell_dc: dc } = monster;
+  return [spellOption(name, spell, slot, hit, dc, limit && { cost: limit }, monster)];
+}
+
+/** The block of a stat block that lists a spell, with the label of its line. */
+function blockOf(name: string, monster: MonsterRow): { shows: "trait" | "action"; label: string } | null {
+  for (const block of listOf(monster.spell_blocks)) {
+    const shows = block.shows === "trait" ? "trait" : "action";
+    if (!block.lines?.length) {
+      if ((block.header ?? "").toLowerCase().includes(name.toLowerCase())) return { shows, label: "" };
+      continue;
+    }
+    for (const line of block.lines) {
+      if (typeof line === "string" || !line) continue;
+      if (line.spells?.some((listed) => sameText(plainName(listed), name))) return { shows, label: line.label ?? "" };
+    }
+  }
+  return null;
+}
+
+/** Uses a day of a spell. The slots of one level are shared by every spell of its line. */
+function spellLimit(name: string, often: string, label: string): OptionCost | null {
+  const uses = usesPerDay(often);
+  if (uses) return { day: name, max: uses };
+  const [, level, slots] = /\blevel (\d)\b[^(]*\((\d+) slots?\)/i.exec(label) ?? [];
+  return slots ? { day: `Level ${level} slots`, max: Number(slots) } : null;
+}
+
+// ---------------------------------------------------------------- legendary actions
+
+/** Completes, in place, legendary actions that make one of the creature's attacks or protect somebody for a turn. */
+export function legendaryParts(list: Option[]): void {
+  for (const opt of list) {
+    if (opt.slot !== "legendary" || opt.kind !== "effect" || opt.scripted) continue;
+    const named = /\bmakes? (?:one|an?) ([a-z][^.,;]*?) attack\b/i.exec(opt.text)?.[1];
+    const attack =
+      named && list.find((o) => o.kind === "attack" && o.slot === "action" && sameText(plainName(o.name), named));
+    if (attack) makeAttack(opt, attack);
+    else shieldTarget(opt);
+  }
+}
+
+const ATTACK_PARTS = ["kind", "hit", "range", "advIf", "onHit", "onFail", "critMin", "dmg", "riders", "alts"] as const;
+
+/** The legendary action becomes the attack, at its own price. */
+function makeAttack(opt: Option, attack: Option): void {
+  const parts = ATTACK_PARTS.filter((part) => attack[part] !== undefined).map((part) => [part, attack[part]]);
+  Object.assign(opt, structuredClone(Object.fromEntries(parts)), { attackOf: attack.name });
+}
+
+function shieldTarget(opt: Option): void {
+  const dice = /\bgains? (?:\d+ \()?(\d+d\d+(?: ?[-+] ?\d+)?)\)? temporary hit points\b/i.exec(opt.text)?.[1];
+  const armours = /\bAC increases by \d\b/i.test(opt.text);
+  if (!dice && !armours) return;
+  if (dice) opt.tempHp = dice.replace(/\s+/g, "");
+  if (armours) opt.mark = plainName(opt.name);
+  opt.targets = 1;
+  opt.range ??= { self: true };
+}
+
+/** A dragon with two breath weapons recharges them together: using either spends both. */
+function shareBreaths(list: readonly Option[]): void {
+  const breaths = list.filter((opt) => opt.rechargeKey && / breath$/i.test(plainName(opt.name)));
+  for (const opt of breaths) opt.rechargeKey = breaths[0]!.rechargeKey;
+}
+
+// ---------------------------------------------------------------- the Multiattack
+
+/** The list with the Multiattack's count on every action that it names. One that stands only in the prose comes first. */
+function withMultiattack(list: readonly Option[], prose: string | null | undefined): Option[] {
+  const own = list.find((opt) => opt.scripted === "multiattack");
+  const multi = own ?? proseOption(prose);
+  if (!multi) return [...list];
+  const text = multi.text.toLowerCase();
+  const marked = list.map((opt) =>
+    opt !== multi && opt.slot === "action" && names(text, opt)
+      ? { ...opt, inMulti: true as const, multiN: (multi.n ?? 1) + (comesBefore(multi.text, opt) ? 1 : 0) }
+      : opt,
+  );
+  return own ? marked : [multi, ...marked];
+}
+
+/** "The dragon can use its Frightful Presence. It then makes three attacks": that use costs none of the attacks. */
+const comesBefore = (text: string, opt: Option): boolean =>
+  /\bcan use its ([^.]+)\. It then\b/.exec(text)?.[1]?.toLowerCase() === plainName(opt.name).toLowerCase();
+
+/** Whether a Multiattack's text, in lower case, names an option, or all attacks of its kind: "makes two melee attacks". */
+function names(text: string, opt: Option): boolean {
+  const name = plainName(opt.name).toLowerCase();
+  if (name !== "" && text.includes(name)) return true;
+  if (opt.kind !== "attack" || !opt.id.startsWith("m:")) return false;
+  return (
+    (text.includes("melee attacks") && Boolean(opt.range?.reach)) ||
+    (text.includes("ranged attacks") && Boolean(opt.range?.normal))
+  );
+}
+
+function proseOption(prose: string | null | undefined): Option | null {
+  const found = proseMultiattack(prose);
+  if (!found) return null;
+  return {
+    id: "m:multiattack",
+    name: "Multiattack",
+    slot: "action",
+    kind: "effect",
+    range: null,
+    dmg: [],
+    text: found.text,
+    scripted: "multiattack",
+    n: found.n,
+  };
+}

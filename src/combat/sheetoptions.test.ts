@@ -1,0 +1,179 @@
+import { expect, test } from "vitest";
+import type { SpellRow } from "../player/data/rows";
+import type { Sheet } from "../player/rules/types";
+import { unarmedWeapon } from "./attack";
+import type { Option } from "./options";
+import { type SheetContext, sheetOptions } from "./sheetoptions";
+
+const SPELLS: Record<string, Partial<SpellRow>> = {
+  light: { level: 0 },
+  "cure wounds": {
+    level: 1,
+    description: "A creature regains hit points equal to 1d8 + your spellcasting ability modifier.",
+  },
+  alarm: { level: 1, casting_time: "1 minute" },
+  bless: { level: 1 },
+};
+const context: SheetContext = {
+  spellLookup: (name) => {
+    const row = SPELLS[name.toLowerCase()];
+    return row ? { name, casting_time: "1 action", ...row } : null;
+  },
+  computeAttack: (_s, w) =>
+    ({ atk: 5, dmgExpr: `${w.dmg1}+3`, dmgType: w.dmgType, abil: "str", range: w.range }) as never,
+  featureDice: (s, name) => (s.features.some((f) => f.name === name) ? "3d6" : null),
+};
+
+const options = (s: object, ch: object = {}) => {
+  const sheet = {
+    level: 5,
+    prof: 3,
+    mods: { wis: 4 },
+    features: [],
+    resources: [],
+    critMin: 20,
+    ...s,
+  } as unknown as Sheet;
+  const list = sheetOptions(sheet, { weapons: [], ...ch } as never, context);
+  return new Map(list.map((opt) => [opt.id, opt]));
+};
+const own = (list: Map<string, Option>, prefix: string) => [...list.keys()].filter((id) => id.startsWith(prefix));
+
+test("weapon ids count every stored row", () => {
+  const weapon = (name: string, given: object = {}) => ({
+    ...unarmedWeapon(),
+    unarmed: false,
+    name,
+    dmg1: "1d4",
+    ...given,
+  });
+  const dagger = weapon("Dagger", { props: ["Finesse", "Thrown"], range: "20/60", dmgType: "piercing" });
+  const rogue = { features: [{ name: "Sneak Attack" }], critMin: 19 };
+  const list = options(rogue, {
+    weapons: [
+      weapon(""),
+      dagger,
+      weapon("Halberd", { props: ["Reach"] }),
+      weapon("Bow", { ranged: true, range: "80/320" }),
+    ],
+  });
+  expect(own(list, "w:")).toEqual(["w:1", "w:2", "w:3", "w:unarmed"]);
+  expect(list.get("w:1")).toMatchObject({
+    hit: 5,
+    critMin: 19,
+    ability: "str",
+    range: { reach: 5, normal: 20, long: 60 },
+    dmg: [{ dice: "1d4+3", type: "piercing" }],
+    riders: [{ label: "Sneak Attack", when: "sneak", dice: "3d6", type: "piercing" }],
+  });
+  expect([list.get("w:2")?.range, list.get("w:3")?.range]).toEqual([{ reach: 10 }, { normal: 80, long: 320 }]);
+  expect([list.get("w:2")?.riders, list.get("w:unarmed")?.riders]).toEqual([undefined, undefined]);
+  expect(own(options({}, { weapons: [unarmedWeapon()] }), "w:")).toEqual(["w:unarmed"]);
+});
+
+test("a healer's kit stabilises without a check, while there is one", () => {
+  const kits = (qty: number) =>
+    own(options({}, { inventory: [{ name: "Healer’s Kit (10 uses)", qty }] }), "std:healers");
+  expect([kits(1), kits(0)]).toEqual([["std:healers-kit"], []]);
+});
+
+test("class spells, free casts and the spells of feats, each once", () => {
+  const casting = { atk: 7, dc: 15, abilMod: 4, grantedNames: ["light", "Bless"] };
+  const cleric = {
+    casting,
+    spellSlots: [4, 3, 2],
+    features: [{ name: "Disciple of Life" }],
+    classFreeCasts: [{ spell: "Bless", key: "class:Vow:Bless", max: 1 }],
+    featCasting: { feat: "Magic Initiate", atk: 5, dc: 13, abilMod: 2, cantrips: [], spells: ["Cure Wounds"] },
+  };
+  const list = options(cleric, { spells: { cantrips: ["Light"], known: [], prepared: ["Cure Wounds", "Alarm"] } });
+  expect(own(list, "s:")).toEqual(["s:light", "s:cure-wounds", "s:bless", "s:bless:free", "s:cure-wounds:free"]);
+  expect(list.get("s:cure-wounds")).toMatchObject({
+    kind: "heal",
+    dmg: [{ dice: "1d8+7" }],
+    cost: { slot: true, level: 1 },
+  });
+  expect(list.get("s:cure-wounds:free")).toMatchObject({
+    name: "Cure Wounds (free cast)",
+    dmg: [{ dice: "1d8+2" }],
+    cost: { res: "feat:Magic Initiate:Cure Wounds", n: 1, max: 1 },
+  });
+});
+
+test("a feat's spell without slots is only cast free; a warlock's pact slots are a pool of their own", () => {
+  const feat = { featCasting: { feat: "Gift", atk: 5, dc: 13, abilMod: 2, cantrips: ["Light"], spells: ["Bless"] } };
+  expect(own(options(feat), "s:")).toEqual(["s:light", "s:bless:free"]);
+  const pact = {
+    spellSlots: [0, 0],
+    pactMagic: { slots: [0, 2], store: "slots" },
+    casting: { grantedNames: ["Bless"] },
+  };
+  expect(options(pact).get("s:bless")?.cost).toMatchObject({ pools: [{ slots: [0, 2], store: "slots", pact: true }] });
+});
+
+test("features with the resources that they spend", () => {
+  const resources = [
+    { key: "channel_divinity", name: "Channel Divinity", max: 2 },
+    { key: "lay_on_hands", name: "Lay on Hands", max: 20, pool: true },
+    { key: "second_wind", name: "Second Wind", max: 1 },
+    { key: "ki", name: "Ki", max: 5 },
+  ];
+  const features = [
+    { name: "Second Wind", src: "Fighter", text: "" },
+    { name: "Flurry of Blows", text: "" },
+    { name: "Lay on Hands", text: "As an action, you touch a creature." },
+    { name: "Channel Divinity: Turn Undead", text: "" },
+    { name: "Sear Undead", text: "" },
+    { name: "Sacred Weapon", text: "You can expend one use of your Channel Divinity to imbue a weapon." },
+    { name: "Channel Divinity", text: "You can expend one use of your Channel Divinity." },
+    { name: "Divine Spark", text: "", src: "Cleric" },
+    { name: "Cunning Action", text: "" },
+    { name: "Breath", kind: "race", text: "As an action" },
+    { name: "Breath", kind: "race", text: "As an action" },
+  ];
+  const classEntries = [
+    { name: "Fighter", level: 3 },
+    { name: "Cleric", level: 13 },
+  ];
+  const list = options({ resources, features, classEntries, mods: { wis: -1 }, casting: { dc: 15 } });
+  expect(list.get("f:second-wind")).toMatchObject({
+    slot: "bonus",
+    kind: "heal",
+    dmg: [{ dice: "1d10+3", type: "healing" }],
+    cost: { res: "second_wind" },
+  });
+  expect(list.get("f:flurry-of-blows")).toMatchObject({
+    kind: "attack",
+    hit: 5,
+    targets: 2,
+    range: { reach: 5 },
+    cost: { res: "ki" },
+  });
+  expect(list.get("f:lay-on-hands")).toMatchObject({
+    kind: "heal",
+    range: { reach: 5 },
+    poolRes: { res: "lay_on_hands", max: 20 },
+    cost: { res: "lay_on_hands" },
+  });
+  expect(list.get("f:channel-divinity-turn-undead")).toMatchObject({
+    scripted: "turn-undead",
+    kind: "save",
+    ability: "wis",
+    dc: 15,
+    dmg: [{ dice: "1d8", type: "radiant" }],
+    onFail: { conds: ["frightened", "incapacitated"], choose: false, rounds: 10 },
+  });
+  expect([list.get("f:sacred-weapon")?.slot, list.get("f:channel-divinity")?.slot]).toEqual(["free", "passive"]);
+  expect(own(list, "f:divine-spark")).toEqual([
+    "f:divine-spark:heal",
+    "f:divine-spark:radiant",
+    "f:divine-spark:necrotic",
+  ]);
+  expect(list.get("f:divine-spark:heal")).toMatchObject({
+    dmg: [{ dice: "3d8-1", type: "healing" }],
+    cost: { res: "channel_divinity" },
+    src: "Cleric",
+  });
+  expect(own(list, "f:breath")).toEqual(["f:breath"]);
+  expect([...list.keys()].slice(-3)).toEqual(["std:dash:bonus", "std:disengage:bonus", "std:hide:bonus"]);
+});

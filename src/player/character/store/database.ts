@@ -1,0 +1,162 @@
+// This device's database of characters and content packs, which every app of the suite on this origin shares.
+import { fail, mb, type StoreRefusal, storeErrorText } from "./result";
+
+const NAME = "kestrelon-player";
+const VERSION = 2;
+
+/** One kind of record; each has its id as the key. */
+export type Shelf = "characters" | "packs";
+const SHELVES: readonly Shelf[] = ["characters", "packs"];
+
+const BLOCKED = "another tab is holding an older version of the store open";
+
+let connection: Promise<IDBDatabase> | null = null;
+let isBlocked = false; // an opening that waits for another tab holds up every later one, without a word
+
+function connect(): Promise<IDBDatabase> {
+  return new Promise((resolve, reject) => {
+    if (!globalThis.indexedDB) throw new Error("this browser has no IndexedDB");
+    if (isBlocked) throw new Error(BLOCKED);
+    const request = indexedDB.open(NAME, VERSION);
+    request.onupgradeneeded = () => {
+      for (const shelf of SHELVES)
+        if (!request.result.objectStoreNames.contains(shelf))
+          request.result.createObjectStore(shelf, { keyPath: "id" });
+    };
+    request.onblocked = () => {
+      isBlocked = true;
+      reject(new Error(BLOCKED));
+    };
+    request.onerror = () => {
+      isBlocked = false;
+      reject(request.error ?? new Error("IndexedDB refused to open"));
+    };
+    request.onsuccess = () => {
+      const db = request.result;
+      db.onversionchange = () => {
+        db.close();
+        connection = null;
+      };
+      db.onclose = () => {
+        connection = null;
+      };
+      if (isBlocked) db.close(); // nobody waits for it any more; the next operation opens anew
+      isBlocked = false;
+      resolve(db);
+    };
+  });
+}
+
+function open(): Promise<IDBDatabase> {
+  const opening = connection ?? connect();
+  connection = opening;
+  opening.catch(() => {
+    if (connection === opening) connection = null;
+  });
+  return opening;
+}
+
+/** Works in a transaction of its own. Resolves once that is committed; rejects with nothing written. */
+export async function onShelf<Result>(
+  shelf: Shelf,
+  mode: "readonly" | "readwrite",
+  ask: (store: IDBObjectStore) => { readonly result: Result }, // a request, or several read as one at the end
+): Promise<Result> {
+  const db = await open();
+  let transaction: IDBTransaction;
+  try {
+    transaction = db.transaction(shelf, mode);
+  } catch {
+    connection = null; // it died unannounced, as when a phone puts the browser to sleep: open another, once
+    transaction = (await open()).transaction(shelf, mode);
+  }
+  return new Promise((resolve, reject) => {
+    const request = ask(transaction.objectStore(shelf));
+    transaction.oncomplete = () => resolve(request.result);
+    transaction.onabort = () => reject(transaction.error ?? new Error("transaction aborted"));
+  });
+}
+
+// ---------------------------------------------------------------- how it went
+
+/** The last outcome of any operation; a full device still works. */
+export const health: { available: boolean | null; error: string | null } = { available: null, error: null };
+
+function mark(available: boolean, error: string | null): void {
+  health.available = available;
+  health.error = error;
+}
+
+/** What did not fit, in words, and what to do about it. */
+export interface Wording {
+  one: string;
+  many: string;
+  advice: string; // on a full device
+  keep: string; // where nothing can be stored
+}
+
+const isFull = (failure: unknown): boolean =>
+  ["QuotaExceededError", "NS_ERROR_DOM_QUOTA_REACHED"].includes((failure as { name?: string } | null)?.name ?? "");
+
+/** " (48.2 MB of 50.0 MB used)"; empty where the browser does not say. */
+async function spaceUsed(): Promise<string> {
+  try {
+    const { usage = 0, quota } = await navigator.storage.estimate();
+    return quota ? ` (${mb(usage)} of ${mb(quota)} used)` : "";
+  } catch {
+    return ""; // the sentence stands without its figures
+  }
+}
+
+/** Runs an operation and notes how it went. A failure becomes a refusal with a sentence for the player. */
+export async function attempt<Answer>(
+  verb: string,
+  wording: Wording,
+  work: () => Promise<Answer>,
+  advice: () => Promise<string> = async () => wording.advice,
+): Promise<Answer | StoreRefusal<never>> {
+  try {
+    const answer = await work();
+    mark(true, null);
+    return answer;
+  } catch (failure) {
+    if (isFull(failure)) {
+      mark(true, null);
+      const [space, whatToDo] = [await spaceUsed(), await advice()];
+      return fail(0, "quota", `this device has no room left to ${verb} ${wording.one}${space}. ${whatToDo}`);
+    }
+    const why = storeErrorText(failure);
+    mark(false, why);
+    const sentence = `this browser will not let Kestrelon store ${wording.many} on this device (${why}). A private window usually blocks it. ${wording.keep}`;
+    return fail(0, "unavailable", sentence);
+  }
+}
+
+/** Every record by itself: with pictures in them, `getAll` takes Chromium five times as long. */
+function readEach<Row>(store: IDBObjectStore): { result: Row[] } {
+  const rows: IDBRequest<Row>[] = [];
+  store.getAllKeys().onsuccess = (event) => {
+    for (const key of (event.target as IDBRequest<IDBValidKey[]>).result) rows.push(store.get(key));
+  };
+  return {
+    get result() {
+      return rows.map((request) => request.result);
+    },
+  };
+}
+
+/** All records of a kind, or null when they could not be read. */
+export async function everything<Row>(shelf: Shelf): Promise<Row[] | null> {
+  try {
+    const rows = await onShelf<Row[]>(shelf, "readonly", readEach);
+    mark(true, null);
+    return rows;
+  } catch (failure) {
+    const full = isFull(failure);
+    mark(full, full ? null : storeErrorText(failure));
+    return null;
+  }
+}
+
+/** Whether an `add` met a record of the same id. */
+export const isTaken = (failure: unknown): boolean => (failure as { name?: string } | null)?.name === "ConstraintError";

@@ -1,0 +1,124 @@
+// Throws a finished roll across the screen. The tray decides no number: the dice land on the faces they are given. Whatever
+// the caller paints at once is revealed as the tray fades, so nobody needs to wait for it.
+import { feel } from "./feel";
+import { pref, reducedMotion } from "./prefs";
+import { solid, type TrayDie } from "./solids";
+import { diceFor, type ThrownRoll } from "./tray/read";
+import { type Scene, show, stage } from "./tray/scene";
+
+export { bodyColor } from "./tray/paint";
+export { diceFor, naturalD20, type ThrownRoll } from "./tray/read";
+
+/** The throw on the screen. */
+interface Throw {
+  res: ThrownRoll;
+  kind: string;
+  dice: TrayDie[];
+  scene: Scene | null; // set up in the first frame, so that the tap which rolled is done at once
+  isTapped: boolean; // to see the end
+  frame: number; // handle of the next one
+  resolve: (thrown: true) => void;
+}
+
+interface Tray {
+  box: HTMLElement;
+  ctx: CanvasRenderingContext2D;
+}
+
+let tray: Tray | null = null;
+let playing: Throw | null = null;
+let waiting: (() => void)[] = [];
+
+// The first throw need not wait for its solids where the browser has time before it.
+for (const sides of [20, 6, 8, 10, 12, 4]) globalThis.requestIdleCallback?.(() => solid(sides));
+
+/** The tray, made at the first throw; null where nothing can be drawn. */
+function openTray(): Tray | null {
+  if (tray?.box.isConnected) return tray;
+  const canvas = document.createElement("canvas");
+  const ctx = canvas.getContext("2d");
+  if (!ctx || !document.body) return null;
+  const box = document.createElement("div");
+  box.id = "diceTray";
+  box.hidden = true;
+  box.setAttribute("aria-hidden", "true"); // the roll card says what was rolled
+  box.addEventListener("pointerdown", (event) => {
+    event.preventDefault();
+    if (playing) playing.isTapped = true;
+  });
+  box.append(canvas);
+  document.body.append(box);
+  tray = { box, ctx };
+  return tray;
+}
+
+/**
+ * Throws a roll, ending a throw in progress. True once it is over; false at once when nothing is thrown: switched off,
+ * reduced motion, typed dice, or faces that do not fit the dice. `kind` says whether a natural 20 or 1 is marked. Never
+ * rejects.
+ */
+export function play(res: ThrownRoll | null, kind: string): Promise<boolean> {
+  const dice = res?.phys || !pref("diceAnim") || reducedMotion() ? null : diceFor(res);
+  const on = dice && openTray();
+  if (!res || !on) return Promise.resolve(false);
+  if (playing) end(playing);
+  return new Promise((resolve) => {
+    on.box.hidden = false;
+    document.body.classList.add("tray-on");
+    feel("roll");
+    const frame = requestAnimationFrame(step);
+    playing = { res, kind, dice, scene: null, isTapped: false, frame, resolve };
+  });
+}
+
+function step(now: number): void {
+  const it = playing;
+  if (!it || !tray) return;
+  let goesOn = false;
+  try {
+    it.scene ??= stage(tray.ctx, it.res, it.kind, it.dice);
+    goesOn = show(it.scene, now, it.isTapped);
+  } catch (error) {
+    console.error("the dice could not be drawn", error); // and the tray may not stay over the page
+  }
+  if (goesOn) it.frame = requestAnimationFrame(step);
+  else clear(it, tray);
+}
+
+/** Ends a throw; another one may take its place in the tray. */
+function end(it: Throw): void {
+  cancelAnimationFrame(it.frame);
+  playing = null;
+  it.resolve(true);
+}
+
+/** Ends the last throw and gives the page back. */
+function clear(it: Throw, { box, ctx }: Tray): void {
+  ctx.clearRect(0, 0, ctx.canvas.width, ctx.canvas.height);
+  box.hidden = true;
+  document.body.classList.remove("tray-on");
+  for (const id of ["rollCard", "diceResult"]) enterAgain(document.getElementById(id));
+  end(it);
+  const released = waiting;
+  waiting = [];
+  for (const go of released) go();
+}
+
+/** Plays an element's entrance again, which went unseen under the tray. */
+function enterAgain(shown: HTMLElement | null): void {
+  if (!shown?.getClientRects().length) return;
+  const parts = [shown, ...shown.querySelectorAll<HTMLElement>(".rc-total, .dr-total")];
+  for (const part of parts) part.style.animation = "none";
+  void shown.offsetWidth; // the browser takes note
+  for (const part of parts) part.style.animation = "";
+}
+
+/** Resolves when no throw is on the screen: for what must speak after the dice. */
+export function whenSettled(): Promise<void> {
+  return playing ? new Promise((resolve) => waiting.push(resolve)) : Promise.resolve();
+}
+
+/** Whether a throw is on the screen. */
+export function isPlaying(): boolean {
+  return playing !== null;
+}

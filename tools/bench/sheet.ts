@@ -1,0 +1,58 @@
+// How long a sheet takes: a Cleric 3 / Wizard 2 with a full Pack, from the shipped rules, by the code as it is shipped.
+import { existsSync, readFileSync } from "node:fs";
+import { performance } from "node:perf_hooks";
+import { fileURLToPath } from "node:url";
+import { build } from "vite";
+import { setClassEntries } from "../../src/player/character/charmodel";
+import { blankCharacter } from "../../src/player/character/record";
+import type { InventoryEntry, ItemSnapshot } from "../../src/player/character/types";
+
+const DATA = new URL("../../data/", import.meta.url);
+const PACK = 60; // entries, half of them magic items in use
+const BUDGET = 1; // milliseconds
+
+const list = (file: string, key: string) => JSON.parse(readFileSync(new URL(file, DATA), "utf8"))[key];
+
+/** The sheet's own module, bundled: a runner that compiles on the fly names every function anew, which costs a third more. */
+async function shipped(): Promise<typeof import("../../src/player/rules/sheet")> {
+  const ssr = fileURLToPath(new URL("../../src/player/rules/sheet.ts", import.meta.url));
+  const built = await build({ configFile: false, logLevel: "silent", build: { ssr, write: false } });
+  const { output } = built as Extract<typeof built, { output: unknown }>;
+  return import(`data:text/javascript;base64,${Buffer.from(output[0].code).toString("base64")}`);
+}
+
+async function measure(): Promise<string> {
+  const { buildSheet } = await shipped();
+  const refs = {
+    classes: list("classes.json", "classes"),
+    races: list("races.json", "races"),
+    feats: list("feats.json", "feats"),
+    backgrounds: list("backgrounds.json", "backgrounds"),
+    optfeatures: list("optionalfeatures.json", "features"),
+  };
+  const items: ItemSnapshot[] = list("items.json", "items");
+  const [magic, plain] = [items.filter((item) => item.magic), items.filter((item) => !item.magic)];
+  const inventory = Array.from({ length: PACK }, (_, i): InventoryEntry => {
+    const item = (i % 2 ? magic : plain)[i * 3]!;
+    return { name: item.name!, qty: 1, equipped: true, attuned: true, note: "", item };
+  });
+
+  const ch = Object.assign(blankCharacter("Bench"), { edition: "classic", race: "Elf", subrace: "High" });
+  Object.assign(ch, { background: "Acolyte", skills: ["history", "medicine"], inventory });
+  setClassEntries(ch, [
+    { cls: "Cleric", level: 3, subclass: "Life Domain", source: null },
+    { cls: "Wizard", level: 2, subclass: "School of Evocation", source: null },
+  ]);
+
+  const times = Array.from({ length: 3000 }, () => {
+    const start = performance.now();
+    buildSheet(ch, refs);
+    return performance.now() - start;
+  });
+  const warm = times.slice(1000).sort((a, b) => a - b);
+  const median = warm[warm.length >> 1]!.toFixed(2);
+  return `sheet of a Cleric 3 / Wizard 2 with ${PACK} things in the Pack: ${median} ms (budget ${BUDGET} ms)`;
+}
+
+const ready = existsSync(new URL("classes.json", DATA));
+console.log(ready ? await measure() : "sheet: not measured, the rules data is missing (`npm run data`)");

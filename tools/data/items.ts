@@ -1,0 +1,344 @@
+// content/items/ holds mundane gear, content/magic/ magic items. A weapon, an armour or a pack is worded from its figures;
+// "+1 Longsword" and its like are made from the plain item and the magic one.
+import type { ItemRow } from "../../src/player/data/rows";
+import {
+  type Card,
+  edition,
+  fault,
+  field,
+  flag,
+  hasField,
+  list,
+  need,
+  numberField,
+  oneOf,
+  origin,
+  splitList,
+  textMissing,
+  textOf,
+  type Words,
+  type Year,
+  yearsOf,
+} from "./cards";
+import { capital, DAMAGE_TYPES } from "./words";
+
+/** Each kind of item with the code that readers know it by. */
+const TYPES = new Map([
+  ["Melee Weapon", "M"],
+  ["Ranged Weapon", "R"],
+  ["Ammunition", "A"],
+  ["Light Armor", "LA"],
+  ["Medium Armor", "MA"],
+  ["Heavy Armor", "HA"],
+  ["Shield", "S"],
+  ["Adventuring Gear", "G"],
+  ["Spellcasting Focus", "SCF"],
+  ["Artisan's Tools", "AT"],
+  ["Musical Instrument", "INS"],
+  ["Gaming Set", "GS"],
+  ["Tool", "T"],
+  ["Mount", "MNT"],
+  ["Tack and Harness", "TAH"],
+  ["Land Vehicle", "VEH"],
+  ["Ship", "SHP"],
+  ["Potion", "P"],
+  ["Ring", "RG"],
+  ["Rod", "RD"],
+  ["Staff", "ST"],
+  ["Wand", "WD"],
+  ["Scroll", "SC"],
+  ["Wondrous Item", "W"],
+]);
+const RARITIES = ["common", "uncommon", "rare", "very rare", "legendary", "artifact", "varies"] as const;
+const PROPERTIES = [
+  "Ammunition",
+  "Finesse",
+  "Heavy",
+  "Light",
+  "Loading",
+  "Reach",
+  "Special",
+  "Thrown",
+  "Two-Handed",
+  "Versatile",
+] as const;
+const COINS: Readonly<Record<string, number>> = { cp: 0.01, sp: 0.1, ep: 0.5, gp: 1, pp: 10 };
+
+/** Drops what is not stated: an item row leaves out its empty fields. */
+function tidy(row: ItemRow): ItemRow {
+  return Object.fromEntries(
+    Object.entries(row).filter(([, value]) => value !== null && value !== undefined),
+  ) as unknown as ItemRow;
+}
+
+// ---------------------------------------------------------------- mundane gear
+
+export function gearRows(cards: readonly Card[], properties: ReadonlyMap<string, Card>): ItemRow[] {
+  return cards.flatMap((card) => yearsOf(card).map((year) => gearRow(card, year, properties)));
+}
+
+function gearRow(card: Card, year: Year, properties: ReadonlyMap<string, Card>): ItemRow {
+  const type = need(card, "type", year);
+  if (!TYPES.has(type)) fault(card, `the type "${type}" is not one of ${[...TYPES.keys()].join(", ")}`);
+  const row: ItemRow = {
+    name: card.name,
+    ...origin(year),
+    edition: edition(year),
+    ua: false,
+    type,
+    type_code: TYPES.get(type) ?? null,
+    rarity: "none",
+    magic: false,
+    attunement: false,
+    value_gp: priceOf(card, year),
+    weight: numberField(card, "weight", year),
+    ...weaponFigures(card, year),
+    ...armourFigures(card, year),
+    pack_contents: hasField(card, "contents") ? list(card, "contents", year) : null,
+    tags: tagsOf(card, year, type),
+  };
+  row.text = gearText(card, year, row, properties);
+  return tidy(row);
+}
+
+function priceOf(card: Card, year: Year): number | null {
+  const value = field(card, "price", year);
+  if (!value) return null;
+  const [, amount = "", coin = ""] = /^([\d,.]+) (\w\w)$/.exec(value) ?? [];
+  const worth = COINS[coin];
+  if (!worth) fault(card, `price "${value}" does not read like "15 gp"`);
+  return Math.round(Number(amount.replace(/,/g, "")) * (worth ?? 1) * 1000) / 1000;
+}
+
+function weaponFigures(card: Card, year: Year): Partial<ItemRow> {
+  const category = field(card, "category", year);
+  const damage = field(card, "damage", year);
+  if (!category && !damage) return {};
+  if (category) oneOf(card, "the category", category, ["simple", "martial"]);
+  const [, one = null, type = null, two = null] =
+    /^(\d+(?:d\d+)?) (\w+)(?:, (\d+d\d+) with two hands)?$/.exec(damage ?? "") ?? [];
+  if (damage && !one) fault(card, `damage "${damage}" does not read like "1d8 slashing, 1d10 with two hands"`);
+  if (type) oneOf(card, "the damage type", type, DAMAGE_TYPES);
+  const properties = list(card, "properties", year);
+  for (const name of properties) oneOf(card, "the property", name, PROPERTIES);
+  return {
+    weapon_category: category as "simple" | "martial" | null,
+    dmg1: one,
+    dmg2: two,
+    dmg_type: type,
+    range: field(card, "range", year),
+    properties,
+  };
+}
+
+function armourFigures(card: Card, year: Year): Partial<ItemRow> {
+  if (!hasField(card, "ac")) return {};
+  return {
+    ac: numberField(card, "ac", year),
+    strength: field(card, "strength", year),
+    stealth_disadvantage: flag(card, "noisy", year),
+  };
+}
+
+function tagsOf(card: Card, year: Year, type: string): string[] {
+  const tags = list(card, "tags", year);
+  if (field(card, "category", year)) tags.push("weapon");
+  if (type.endsWith("Armor")) tags.push("armor");
+  if (type === "Shield") tags.push("shield");
+  if (type === "Ammunition") tags.push("ammunition");
+  if (["Artisan's Tools", "Musical Instrument", "Gaming Set", "Tool"].includes(type)) tags.push("tool");
+  return tags;
+}
+
+function gearText(card: Card, year: Year, row: ItemRow, properties: ReadonlyMap<string, Card>): string {
+  const parts: string[] = [];
+  const mastery = field(card, "mastery", year);
+  const rules = [
+    ...((row.properties as string[] | undefined) ?? []).filter((p) => p !== "Special"),
+    ...(mastery ? [mastery] : []),
+  ];
+  const body = textOf(card, year);
+  if (body.includes("TODO")) textMissing(card);
+  else if (body) parts.push(body);
+  if (row.pack_contents) parts.push(`Holds ${row.pack_contents.join(", ")}.`);
+  if (row.ac != null) parts.push(armourText(row));
+  const uses = [
+    ["ability", "Ability"],
+    ["utilize", "Use"],
+    ["craft", "Makes"],
+    ["carries", "Carries"],
+    ["speed", "Speed"],
+  ] as const;
+  for (const [name, label] of uses) {
+    const value = field(card, name, year);
+    if (value) parts.push(`${label}: ${value}.`);
+  }
+  for (const name of rules) {
+    const rule = properties.get(name);
+    if (!rule) fault(card, `content/items/properties.md has no "${name}"`);
+    else {
+      const text = textOf(rule, year, (word) =>
+        word === "range" ? (row.range ?? "") : word === "two hands" ? (row.dmg2 ?? "") : null,
+      );
+      if (!text) textMissing(rule);
+      else parts.push(`${name}${name === mastery ? " (mastery)" : ""}. ${text}`);
+    }
+  }
+  return parts.join("\n\n");
+}
+
+function armourText(row: ItemRow): string {
+  if (row.type === "Shield") return `While you carry it, your AC is ${row.ac} higher.`;
+  const agile = {
+    "Light Armor": " plus your Dexterity modifier",
+    "Medium Armor": " plus your Dexterity modifier, at most 2",
+    "Heavy Armor": "",
+  }[row.type ?? ""];
+  const drawbacks = [
+    row.strength && `Your speed drops by 10 feet unless your Strength is ${row.strength} or higher.`,
+    row.stealth_disadvantage && "You have disadvantage on Dexterity (Stealth) checks.",
+  ].filter(Boolean);
+  return [`Your AC is ${row.ac}${agile}.`, ...drawbacks].join(" ");
+}
+
+// ---------------------------------------------------------------- magic items
+
+/** Magic items, with the kinds that stand as "##" below some, and the weapons and armours made from others. */
+export function magicRows(cards: readonly Card[], gear: readonly ItemRow[]): ItemRow[] {
+  const plain = (name: string, year: Year) =>
+    gear.find((g) => g.name === name && g.edition === edition(year)) ?? gear.find((g) => g.name === name);
+  const rows: ItemRow[] = [];
+  for (const card of cards) {
+    for (const year of yearsOf(card)) {
+      const row = magicRow(card, null, year, plain);
+      if (card.parts.length || hasField(card, "made from"))
+        row.tags = [...(row.tags ?? []), card.parts.length ? "group" : "generic-variant"];
+      rows.push(row);
+      for (const part of card.parts) if (yearsOf(part).includes(year)) rows.push(magicRow(part, card, year, plain));
+    }
+    rows.push(...madeFrom(card, gear, plain), ...card.parts.flatMap((part) => madeFrom(part, gear, plain, card)));
+  }
+  return rows;
+}
+
+type FindPlain = (name: string, year: Year) => ItemRow | undefined;
+
+/** A row of its own, or one kind ("Potion of Fire Resistance") of the group that it stands under. */
+function magicRow(card: Card, group: Card | null, year: Year, plain: FindPlain, made = false): ItemRow {
+  const get = (name: string) => field(card, name, year) ?? (group && field(group, name, year));
+  const type = get("type");
+  if (type && !TYPES.has(type)) fault(card, `the type "${type}" is not one of ${[...TYPES.keys()].join(", ")}`);
+  const base = get("base");
+  if (!type && !base && !get("made from") && !card.parts.some((part) => hasField(part, "made from")))
+    fault(card, 'has no "type"');
+  const basic = base ? plain(base, year) : undefined;
+  if (base && !basic) fault(card, `there is no item "${base}" in content/items`);
+  const attunement = get("attunement");
+  const charges = get("charges");
+  const row: ItemRow = {
+    name: card.name,
+    ...origin(year),
+    edition: edition(year),
+    ua: false,
+    type: basic?.type ?? type,
+    type_code: basic?.type_code ?? (type ? (TYPES.get(type) ?? null) : null),
+    rarity: oneOf(card, "the rarity", get("rarity") ?? "", RARITIES),
+    magic: true,
+    attunement: Boolean(attunement && attunement !== "no"),
+    attunement_note: attunement && attunement !== "yes" && attunement !== "no" ? attunement : null,
+    ...(basic ? plainFigures(basic) : {}),
+    charges: charges ? Number(charges) || charges : null,
+    base_item: base,
+    generic_variant: group?.name ?? null,
+    tags: [...(basic?.tags ?? []), ...(group ? ["variant"] : [])],
+    text: magicText(card, group, year, made),
+  };
+  return tidy(row);
+}
+
+const plainFigures = (item: ItemRow): Partial<ItemRow> => ({
+  weight: item.weight,
+  weapon_category: item.weapon_category,
+  dmg1: item.dmg1,
+  dmg2: item.dmg2,
+  dmg_type: item.dmg_type,
+  range: item.range,
+  properties: item.properties,
+  ac: item.ac,
+  strength: item.strength,
+  stealth_disadvantage: item.stealth_disadvantage,
+});
+
+/** Figures that only a magic item's text uses, so that one text serves all of its kinds. */
+const FIGURES = ["bonus", "heals", "element", "score", "size", "colour", "kinds", "spell", "effect"];
+
+function magicText(card: Card, group: Card | null, year: Year, made: boolean): string {
+  const words: Words = (name) =>
+    name === "name" ? card.name : (field(card, name, year) ?? (group && field(group, name, year)));
+  for (const figure of FIGURES) field(card, figure, year);
+  const own = textOf(card, year, words);
+  const text = own || (group ? textOf(group, year, words) : "");
+  if (!text || text.includes("TODO")) textMissing(own || !group ? card : group);
+  const kind = field(card, "kind", year);
+  return (kind && text && !made ? `${capital(kind)}. ` : "") + text.replace(/\s*TODO.*$/s, "");
+}
+
+/** "made from: Longsword, Rapier" with "named: Flame Tongue {base}": a row for each plain item, once for both printings. */
+function madeFrom(card: Card, gear: readonly ItemRow[], plain: FindPlain, group: Card | null = null): ItemRow[] {
+  const years = group ? yearsOf(group) : yearsOf(card);
+  const names = new Map<string, Year[]>();
+  for (const year of years) {
+    for (const name of pick(card, year, gear)) names.set(name, [...(names.get(name) ?? []), year]);
+  }
+  return [...names].map(([base, printed]) => {
+    const year = printed[0]!;
+    const basic = plain(base, year);
+    const pattern = card.fields.find((f) => f.name === "named")?.value ?? `${card.name} {base}`;
+    card.read.add("named");
+    const row = magicRow(card, group, year, plain, true);
+    return tidy({
+      ...row,
+      name: pattern.replace("{base}", base),
+      srd_editions: printed.map((y) => (y === 2014 ? "5.1" : "5.2.1")),
+      type: basic?.type,
+      type_code: basic?.type_code,
+      ...(basic ? plainFigures(basic) : {}),
+      base_item: base,
+      generic_variant: card.name,
+      tags: [...(basic?.tags ?? []), "variant"],
+    });
+  });
+}
+
+/** The plain items that "made from" names, one by one or as "any weapon", "any armor". */
+function pick(card: Card, year: Year, gear: readonly ItemRow[]): string[] {
+  const known = gear.filter((g) => g.edition === edition(year));
+  return splitList(field(card, "made from", year)).flatMap((name) => {
+    const wanted: Record<string, (g: ItemRow) => boolean> = {
+      "any weapon": (g) => Boolean(g.weapon_category) && g.type !== "Spellcasting Focus",
+      "any melee weapon": (g) => Boolean(g.weapon_category) && g.type === "Melee Weapon",
+      "any armor": (g) => g.type?.endsWith("Armor") === true,
+      "any medium or heavy armor": (g) => /^(Medium|Heavy) Armor/.test(g.type ?? "") && g.name !== "Hide Armor",
+    };
+    const test = Object.hasOwn(wanted, name) ? wanted[name] : undefined;
+    if (test) return known.filter(test).map((g) => g.name);
+    if (!known.some((g) => g.name === name)) fault(card, `there is no item "${name}" in content/items for ${year}`);
+    return [name];
+  });
+}
+
+/** Whatever a pack holds must be an item, or plainly described. */
+export function checkContents(cards: readonly Card[], gear: readonly ItemRow[]): void {
+  const names = new Set(gear.map((g) => g.name.toLowerCase().replace(/ \(.*$/, "")));
+  for (const card of cards) {
+    for (const year of yearsOf(card)) {
+      for (const thing of list(card, "contents", year)) {
+        const name = thing
+          .replace(/ x\d+$/, "")
+          .toLowerCase()
+          .replace(/ \(.*$/, "");
+        if (!names.has(name)) fault(card, `holds "${thing}", which is no item`);
+      }
+    }
+  }
+}
