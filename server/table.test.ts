@@ -7,6 +7,7 @@ import { isDeepStrictEqual } from "node:util";
 import { afterEach, expect, test, vi } from "vitest";
 import { applyMessage } from "../src/core/board/reduce";
 import { defaultState } from "../src/core/board/state";
+import type { BoardState } from "../src/core/board/types";
 import { createLink } from "../src/core/bus/bridge/link";
 import { openBus } from "../src/core/bus/bus";
 import type { BusMessage, BusRole } from "../src/core/bus/types";
@@ -168,11 +169,16 @@ test(`windows on a bad network end up with the same board, SEED=${SEED}`, { time
       ...dms.map(() => table.board),
       ...players.map(([owner]) => visibleBoard(table.board, (id) => id === owner)),
     ];
-    const sent = (board: unknown) => JSON.parse(JSON.stringify(board));
+    // A creature that the DM shows again comes last on a phone: the order of tokens may differ there.
+    const sent = (board: BoardState | undefined) => {
+      const copy = structuredClone(board);
+      copy?.minis.sort((a, b) => (a.id < b.id ? -1 : 1));
+      return JSON.parse(JSON.stringify(copy));
+    };
     const agree = () => seen().every((board, at) => isDeepStrictEqual(sent(board), sent(windows[at]?.board)));
     await until(() => agree() && !rolls.some((isMissing) => isMissing()));
     for (const [at, board] of seen().entries())
-      expect(windows[at]?.board, `window ${at} on a network ${name}`).toEqual(sent(board));
+      expect(sent(windows[at]?.board), `window ${at} on a network ${name}`).toEqual(sent(board));
     expect(rolls.filter((isMissing) => isMissing()).length, `rolls lost on a network ${name}`).toBe(0);
   }
   expect(rolls.length).toBeGreaterThan(20);

@@ -44,6 +44,7 @@ export function openBus(role: BusRole, link: Link, channel: Channel | null): Bus
   const seen = new Map<string, number>(); // message id to how many changes the table had sent by then
   const changed = new Map<string, number>(); // thing to the count of the table's last change of it
   let changes = 0;
+  let changedAll = 0; // the count of the table's last change of everything
   let isReplaying = false; // within a board from the table that is new here
 
   /** Notes an id as the newest; false when it was there. A message without an id is always new. */
@@ -79,14 +80,19 @@ export function openBus(role: BusRole, link: Link, channel: Channel | null): Bus
    * counts: the table says what came last.
    */
   const cameTooEarly = (msg: BusMessage) =>
-    CHANGES.has(msg.t) && (changed.get(thingOf(msg)) ?? 0) > (seen.get(msg._mid ?? "") ?? changes);
+    CHANGES.has(msg.t) && Math.max(changedAll, changed.get(thingOf(msg)) ?? 0) > (seen.get(msg._mid ?? "") ?? changes);
+
+  const noteChange = (msg: BusMessage) => {
+    if (msg.t === "state:full" || msg.t.endsWith(":clear")) changedAll = ++changes;
+    else if (CHANGES.has(msg.t)) changed.set(thingOf(msg), ++changes);
+    if (changed.size > SEEN_MAX) changed.clear();
+  };
 
   const fromTable = (msg: BusMessage, { catchup }: { catchup: boolean }) => {
     if (!catchup) isReplaying = false;
     else if (msg.t === "state:full") isReplaying = !msg._mid || !seen.has(msg._mid);
     const isEarly = cameTooEarly(msg);
-    if (CHANGES.has(msg.t)) changed.set(thingOf(msg), ++changes);
-    if (changed.size > SEEN_MAX) changed.clear();
+    noteChange(msg);
     if (isReplaying) {
       if (msg._mid) seen.delete(msg._mid);
       isNew(msg);
