@@ -8,7 +8,7 @@ const steps = [
   ["Types of tests, tools and server", "tsc -p tsconfig.node.json"],
   ["Lint and format", "biome check --error-on-warnings ."],
   ["Floor plan: who may import whom", "tsx tools/floorplan.ts"],
-  ["Rules data", "tsx tools/data.ts"],
+  ["Rules data", "tsx tools/data.ts --strict"],
   ["Unit tests", "vitest run"],
   ["Pages", "vite build --logLevel warn"],
   ["Flows in a browser", "playwright test"],

@@ -121,12 +121,17 @@ function printedCreatures(): { name: string; actions: Printed[]; spells: string[
   ];
 }
 
+/** "7 (2d6) fire damage", "3 (1d6) lightning or thunder damage", "7 (2d6) damage of the type chosen" */
+const DAMAGE = /(\d+)(?: \((\d+d\d+(?: ?[-+−–] ?\d+)?)\))? (?:([a-z]+)(?: or ([a-z]+))? )?damage/gi;
+
 /** Dice and types of the damage that a text prints, in any order. */
 const damageIn = (text: string) =>
-  [...text.matchAll(/(\d+)(?: \((\d+d\d+(?: ?[-+−–] ?\d+)?)\))? ([a-z]+) damage/gi)]
-    .map(
-      ([, flat, dice, type]) => `${(dice ?? flat!).replace(/\s+/g, "").replace(/[−–]/g, "-")} ${type!.toLowerCase()}`,
-    )
+  [...text.matchAll(DAMAGE)]
+    .filter(([, , dice, type]) => dice || type)
+    .flatMap(([, flat, dice, type, other]) => {
+      const amount = (dice ?? flat!).replace(/\s+/g, "").replace(/[−–]/g, "-");
+      return [type ?? null, ...(other ? [other] : [])].map((t) => `${amount} ${t}`.toLowerCase());
+    })
     .sort()
     .join(", ");
 const damageOf = (opt: Option) =>
@@ -145,19 +150,20 @@ function stated(a: Printed): Record<string, unknown> {
     const behind = a.text.slice(a.text.indexOf(opening)).replace(/^.*?(?:Hit:|\bft\.\s(?=\d)|\bfeet\.\s(?=\d))/is, "");
     // A save after the hit has damage of its own, which the hit does not deal.
     const dealt = behind.split(/\.(?=\s|$)|,? (?:and )?the target must|\bmust (?:make|succeed)/i, 1)[0]!;
+    const extra = /\btakes an extra [^.]*/i.exec(behind)?.[0] ?? "";
     return {
       ...limits,
       kind: "attack",
       hit: Number(hit),
       range: [reach, normal, long].map(Number),
-      damage: damageIn(dealt),
+      damage: damageIn(`${dealt}. ${extra}`),
     };
   }
   const save =
     /DC (?<dc>\d+) (?<abil>Str|Dex|Con|Int|Wis|Cha)\w* sav/i.exec(a.text) ??
     /(?<abil>Str|Dex|Con|Int|Wis|Cha)\w* Saving Throw: DC (?<dc>\d+)/i.exec(a.text);
-  // What a creature swallowed makes it save itself, or spit it out.
-  if (!save || /\bregurgitate\b/.test(a.text)) return limits;
+  // The creature itself saves: to keep what it swallowed, or to catch a rock.
+  if (!save || /\bregurgitate\b|\bcatch the missile\b/.test(a.text)) return limits;
   const sentences = a.text.slice(save.index).split(/\.(?=\s|$)/);
   const damage = sentences.map(damageIn).find(Boolean);
   return { ...limits, kind: "save", dc: Number(save.groups!.dc), ability: save.groups!.abil!.toLowerCase(), damage };
@@ -179,6 +185,12 @@ function ruled(opt: Option): Record<string, unknown> {
     ability: opt.ability,
   };
 }
+
+/** Where the book leaves the number of attacks to heads or dice, the most that there can be. */
+const MOST_ATTACKS = new Map([
+  ["Hydra", 5],
+  ["Violet Fungus", 4],
+]);
 
 describe.skipIf(!known)("compared with the SRD", () => {
   test("every action of every creature has its bonus, reach, damage, DC and limits", () => {
@@ -202,10 +214,9 @@ describe.skipIf(!known)("compared with the SRD", () => {
           if (want === undefined || String(have[what]) === String(want)) continue;
           misses.push(`${name}, ${action.name}: ${what} ${have[what]}, not ${want}`);
         }
-        if (opt.scripted === "multiattack" && opt.text && opt.n !== multiattackCount(action.text)) {
-          misses.push(
-            `${name}: ${opt.n} attacks from "${opt.text}", but ${multiattackCount(action.text)} from "${action.text}"`,
-          );
+        const attacks = MOST_ATTACKS.get(name) ?? multiattackCount(action.text);
+        if (opt.scripted === "multiattack" && opt.text && opt.n !== attacks) {
+          misses.push(`${name}: ${opt.n} attacks from "${opt.text}", but ${attacks} from "${action.text}"`);
         }
       }
     }

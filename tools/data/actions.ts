@@ -210,10 +210,11 @@ function damageOf(part: Card, name: string, year: Year): Damage[] {
 
 function damageWords(groups: readonly Damage[], year: Year): string {
   return groups
-    .map((g) => {
+    .map((g, i) => {
       const type = g.type === null ? "" : `${year === 2024 ? capital(g.type) : g.type} `;
       const words = `${diceWithAverage(g.dice)} ${type}damage${g.when ? ` ${g.when}` : ""}`;
-      return g.joined === "or" ? `, or ${words}` : g.joined === "plus" ? `${g.when ? "," : ""} plus ${words}` : words;
+      const pause = g.when || groups[i - 1]?.when ? "," : ""; // a condition holds for its own damage alone
+      return g.joined === "or" ? `, or ${words}` : g.joined === "plus" ? `${pause} plus ${words}` : words;
     })
     .join("");
 }
