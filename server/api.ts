@@ -65,7 +65,8 @@ export function tableApi(table: Table, guestOf: (c: Context) => Guest | null): H
     if (!guest) return c.json({ error: KEY_REQUIRED }, OF_CHARACTERS.test(c.req.path) ? 401 : 403);
     c.set("guest", guest);
     await next();
-    if (!c.res.headers.has("Cache-Control")) c.header("Cache-Control", "no-store");
+    // An event stream has begun already: a header would make the answer a new one, and it would be sent once more.
+    if (!c.env.outgoing.headersSent && !c.res.headers.has("Cache-Control")) c.header("Cache-Control", "no-store");
   });
 
   // ---- the bus

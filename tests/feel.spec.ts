@@ -5,7 +5,7 @@ import type { ThrownRoll } from "../src/player/feel/tray";
 import { expect, type OpenOptions, test } from "./page";
 import type { FeelKit } from "./pages/feel";
 
-type Probe = typeof globalThis & { kit: FeelKit; ended: string[]; buzzes: number[][] };
+type Probe = typeof globalThis & { kit: FeelKit; ended: string[]; endedAt: number; buzzes: number[][] };
 
 /** The page with these preferences, a clock that the flow turns, and a note of every vibration. */
 const withPrefs = (prefs: Partial<DevicePrefs>): OpenOptions => ({
@@ -21,12 +21,15 @@ const withPrefs = (prefs: Partial<DevicePrefs>): OpenOptions => ({
 });
 const QUIET = { diceAnim: true, diceSound: false };
 
-/** Throws a roll, and notes when its promise resolves. */
+/** Throws a roll, and notes when and how its promise resolves. */
 const play = (page: Page, name: string, res: ThrownRoll, kind = "save") =>
   page.evaluate(
     ([name, res, kind]) => {
       const { kit, ended } = globalThis as Probe;
-      void kit.play(res, kind).then((thrown) => ended.push(`${name}: ${thrown}`));
+      void kit.play(res, kind).then((thrown) => {
+        ended.push(`${name}: ${thrown}`);
+        Object.assign(globalThis, { endedAt: performance.now() });
+      });
     },
     [name, res, kind] as const,
   );
@@ -34,12 +37,15 @@ const isOn = (page: Page) => page.evaluate(() => document.body.classList.contain
 const ended = (page: Page) => page.evaluate(() => (globalThis as Probe).ended);
 const buzzes = (page: Page) => page.evaluate(() => (globalThis as Probe).buzzes.splice(0).map((b) => b.join("-")));
 
-/** How long the tray stays from now on, to the frame. */
-async function timeOn(page: Page): Promise<number> {
-  let ms = 0;
-  for (; ms < 3000 && (await isOn(page)); ms += 20) await page.clock.runFor(20);
-  return ms;
+/** How long the throw goes on from now, ms. */
+async function timeLeft(page: Page): Promise<number> {
+  const now = await page.evaluate(() => performance.now());
+  await page.clock.runFor(3000);
+  return page.evaluate((now) => (globalThis as Probe).endedAt - now, now);
 }
+
+/** Expects a time, to a frame or two. */
+const expectTime = (got: number, ms: number) => expect(Math.abs(got - ms), `${got} ms for ${ms}`).toBeLessThan(40);
 
 test("a throw takes its time, longer for a natural 20, and a tap cuts it short", async ({ open }) => {
   const page = await open("/feel.html", withPrefs(QUIET));
@@ -50,18 +56,31 @@ test("a throw takes its time, longer for a natural 20, and a tap cuts it short",
   expect(await isOn(page)).toBe(true);
   await expect(card).toHaveCSS("opacity", "0");
   await expect(card).toBeVisible(); // for a screen reader
-  expect(Math.abs((await timeOn(page)) - 1500)).toBeLessThanOrEqual(40);
+  expectTime(await timeLeft(page), 1500);
   await expect(card).toHaveCSS("opacity", "1");
   await expect(page.locator("#diceTray")).toBeHidden();
 
   await play(page, "natural", { expr: "1d20+2", rolls: [20], total: 22 });
-  expect(Math.abs((await timeOn(page)) - 1920)).toBeLessThanOrEqual(40);
+  expectTime(await timeLeft(page), 1920);
 
   await play(page, "tapped", { expr: "8d6", rolls: [1, 2, 3, 4, 5, 6, 1, 2], total: 24 }, "damage");
   await page.clock.runFor(300);
   await page.mouse.click(200, 200);
-  expect(Math.abs((await timeOn(page)) - 340)).toBeLessThanOrEqual(40);
+  expectTime(await timeLeft(page), 340);
   expect(await ended(page)).toEqual(["plain: true", "natural: true", "tapped: true"]);
+});
+
+test("a device that falters still shows the dice fly", async ({ open }) => {
+  const page = await open("/feel.html", withPrefs({ ...QUIET, haptics: false }));
+  await page.clock.pauseAt(10_000);
+  await play(page, "late", { expr: "1d6", rolls: [3] });
+  await page.clock.runFor(20);
+  await page.clock.fastForward(400); // one frame for all that time
+  expectTime(await timeLeft(page), 1450);
+  await play(page, "asleep", { expr: "1d6", rolls: [3] });
+  await page.clock.runFor(20);
+  await page.clock.fastForward(60_000);
+  expectTime(await timeLeft(page), 600);
 });
 
 test("a new throw takes the old one's place, and whatever follows the dice waits for the last", async ({ open }) => {

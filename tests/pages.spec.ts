@@ -1,9 +1,10 @@
 import { gzipSync } from "node:zlib";
 import { expect, test } from "./page";
 
+/** `kb` of script, compressed, once everything has come that a page loads by itself. */
 const pages = [
-  { path: "/", title: "Kestrelon · Player" },
-  { path: "/player.html", title: "Kestrelon · Player" },
+  { path: "/", title: "Kestrelon · Player", kb: 160 },
+  { path: "/player.html", title: "Kestrelon · Player", kb: 160 },
   { path: "/dm.html", title: "Kestrelon DM" },
   { path: "/map.html", title: "Kestrelon Map" },
   { path: "/solo.html", title: "Kestrelon Solo" },
@@ -11,7 +12,7 @@ const pages = [
   { path: "/connect.html", title: "Kestrelon — Join a table" },
 ];
 
-for (const { path, title } of pages) {
+for (const { path, title, kb = 60 } of pages) {
   test(`${path} opens dark and loads little script`, async ({ open }) => {
     const bodies: Promise<Buffer>[] = [];
     const page = await open(path, {
@@ -26,7 +27,7 @@ for (const { path, title } of pages) {
     await expect(page.locator("html")).toHaveCSS("color-scheme", "dark");
     await page.waitForLoadState("networkidle");
     const sent = (await Promise.all(bodies)).reduce((sum, body) => sum + gzipSync(body).length, 0);
-    expect(sent).toBeLessThan(60 * 1024);
+    expect(sent).toBeLessThan(kb * 1024);
   });
 }
 

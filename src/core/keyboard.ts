@@ -44,6 +44,8 @@ export function trackViewport(): void {
   publish();
 }
 
+const FIELDS = "input, select, textarea";
+
 const wired = new WeakSet<HTMLElement>();
 
 /**
@@ -58,7 +60,7 @@ export function wireFields(root: HTMLElement | null | undefined): void {
   root.addEventListener("keydown", (event) => {
     if (event.key !== "Enter" || event.isComposing) return;
     if (event.shiftKey || event.altKey || event.ctrlKey || event.metaKey) return;
-    const fields = [...root.querySelectorAll<HTMLElement>("input, select, textarea")].filter(isUsable);
+    const fields = [...root.querySelectorAll<HTMLElement>(FIELDS)].filter(isUsable);
     const at = fields.indexOf(event.target as HTMLElement);
     if (at < 0 || event.target instanceof HTMLTextAreaElement) return;
     event.preventDefault();
@@ -70,7 +72,8 @@ export function wireFields(root: HTMLElement | null | undefined): void {
   });
 
   root.addEventListener("focusin", (event) => {
-    if (event.target instanceof HTMLElement && isUsable(event.target)) reveal(event.target);
+    const { target } = event;
+    if (target instanceof HTMLElement && target.matches(FIELDS) && isUsable(target)) reveal(target);
   });
 }
 

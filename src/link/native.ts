@@ -224,7 +224,8 @@ function blobOf(content: FileContent, mime = "application/json"): Blob {
   });
 }
 
-function download(name: string, blob: Blob): void {
+/** Has a browser save a file. Throws where it will not. */
+export function download(name: string, blob: Blob): void {
   const address = URL.createObjectURL(blob);
   const link = document.createElement("a");
   link.href = address;
@@ -433,7 +434,7 @@ const readAsDataUrl = (file: File) =>
   });
 
 /** Opens the platform's own chooser; null when the user closes it. */
-function chooseFile(accept: string): Promise<File | null> {
+export function chooseFile(accept: string): Promise<File | null> {
   return new Promise((resolve) => {
     const input = document.createElement("input");
     input.type = "file";

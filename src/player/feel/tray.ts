@@ -2,7 +2,7 @@
 // the caller paints at once is revealed as the tray fades, so nobody needs to wait for it.
 import { feel } from "./feel";
 import { pref, reducedMotion } from "./prefs";
-import type { TrayDie } from "./solids";
+import { solid, type TrayDie } from "./solids";
 import { diceFor, type ThrownRoll } from "./tray/read";
 import { type Scene, show, stage } from "./tray/scene";
 
@@ -14,7 +14,6 @@ interface Throw {
   res: ThrownRoll;
   kind: string;
   dice: TrayDie[];
-  start: number; // ms on the page's clock
   scene: Scene | null; // set up in the first frame, so that the tap which rolled is done at once
   isTapped: boolean; // to see the end
   frame: number; // handle of the next one
@@ -29,6 +28,9 @@ interface Tray {
 let tray: Tray | null = null;
 let playing: Throw | null = null;
 let waiting: (() => void)[] = [];
+
+// The first throw need not wait for its solids where the browser has time before it.
+for (const sides of [20, 6, 8, 10, 12, 4]) globalThis.requestIdleCallback?.(() => solid(sides));
 
 /** The tray, made at the first throw; null where nothing can be drawn. */
 function openTray(): Tray | null {
@@ -65,7 +67,7 @@ export function play(res: ThrownRoll | null, kind: string): Promise<boolean> {
     document.body.classList.add("tray-on");
     feel("roll");
     const frame = requestAnimationFrame(step);
-    playing = { res, kind, dice, start: performance.now(), scene: null, isTapped: false, frame, resolve };
+    playing = { res, kind, dice, scene: null, isTapped: false, frame, resolve };
   });
 }
 
@@ -74,8 +76,8 @@ function step(now: number): void {
   if (!it || !tray) return;
   let goesOn = false;
   try {
-    it.scene ??= stage(tray.ctx, it.res, it.kind, it.dice, it.start);
-    goesOn = show(it.scene, Math.max(now, it.start), it.isTapped);
+    it.scene ??= stage(tray.ctx, it.res, it.kind, it.dice);
+    goesOn = show(it.scene, now, it.isTapped);
   } catch (error) {
     console.error("the dice could not be drawn", error); // and the tray may not stay over the page
   }
@@ -92,7 +94,7 @@ function end(it: Throw): void {
 
 /** Ends the last throw and gives the page back. */
 function clear(it: Throw, { box, ctx }: Tray): void {
-  ctx.canvas.width = 0; // gives the pixels back
+  ctx.clearRect(0, 0, ctx.canvas.width, ctx.canvas.height);
   box.hidden = true;
   document.body.classList.remove("tray-on");
   for (const id of ["rollCard", "diceResult"]) enterAgain(document.getElementById(id));

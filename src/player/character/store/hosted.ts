@@ -1,6 +1,7 @@
 // Characters at the DM's table. Keeps nothing: every call is one request to the page's own origin.
 
 import { asText } from "../../../core/geo";
+import { giveUpAfter } from "../../../core/patience";
 import type { CharacterRecord } from "../types";
 import { isRecord, wholeNumber } from "../values";
 import {
@@ -15,6 +16,10 @@ import { fail, ok, type StoreRefusal, type StoreResult, storeErrorText } from ".
 
 const CHARACTERS = "/api/characters";
 const JSON_BODY = { "Content-Type": "application/json" };
+
+/** A table that takes longer gives no answer, ms. */
+const READ_LIMIT = 8_000;
+const WRITE_LIMIT = 20_000;
 
 const CAPABILITIES: StoreCapabilities = {
   id: "hosted",
@@ -46,7 +51,7 @@ async function bodyOf(answer: Response): Promise<Record<string, unknown>> {
 
 async function listStrict(): Promise<StrictListing | null> {
   try {
-    const answer = await fetch(CHARACTERS, { cache: "no-store" });
+    const answer = await fetch(CHARACTERS, { cache: "no-store", signal: giveUpAfter(READ_LIMIT) });
     const { characters, elsewhere } = answer.ok ? await bodyOf(answer) : {};
     if (!Array.isArray(characters)) return null;
     const rows = characters.filter(isRecord) as unknown as CharacterListing[];
@@ -65,7 +70,10 @@ const REFUSALS = new Map<number, readonly [code: string, sentence: string]>([
 
 async function get(id: string): Promise<StoreResult<CharacterRecord>> {
   try {
-    const answer = await fetch(`${CHARACTERS}?id=${encodeURIComponent(id)}`, { cache: "no-store" });
+    const answer = await fetch(`${CHARACTERS}?id=${encodeURIComponent(id)}`, {
+      cache: "no-store",
+      signal: giveUpAfter(READ_LIMIT),
+    });
     if (answer.ok) return ok((await answer.json()) as CharacterRecord, answer.status);
     const { code, error } = await bodyOf(answer);
     const [usual, sentence] = REFUSALS.get(answer.status) ?? [
@@ -82,7 +90,12 @@ const bodyFor = (record: CharacterRecord, create?: true): string =>
   JSON.stringify({ id: record.id, data: record, create });
 
 async function write(record: CharacterRecord, create?: true): Promise<StoreResult<SaveAnswer, SaveAnswer>> {
-  const answer = await fetch(CHARACTERS, { method: "POST", headers: JSON_BODY, body: bodyFor(record, create) });
+  const answer = await fetch(CHARACTERS, {
+    method: "POST",
+    headers: JSON_BODY,
+    body: bodyFor(record, create),
+    signal: giveUpAfter(WRITE_LIMIT),
+  });
   const data = await bodyOf(answer);
   if (answer.ok) return ok(data, answer.status);
   return { ok: false, status: answer.status, code: asText(data.code) || null, data, error: null };
@@ -123,6 +136,7 @@ export const HostedStore: CharacterStore = {
         headers: JSON_BODY,
         body: JSON.stringify({ id }),
         cache: "no-store",
+        signal: giveUpAfter(READ_LIMIT),
       });
       return { ok: answer.ok, status: answer.status, data: await answer.json() };
     } catch (error) {

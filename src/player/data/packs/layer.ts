@@ -1,9 +1,9 @@
 // The packs in sight: read once a revision, their rows marked and handed out by type.
 import { asText, scrub } from "../../../core/geo";
+import { giveUpAfter } from "../../../core/patience";
 import { LocalPacks } from "../../character/store";
 import { isRecord } from "../../character/values";
 import { PACK_TYPE_KEYS, PACK_TYPES } from "../packfile/types";
-import { validateEntries } from "../packfile/validate";
 import type { ContentPack, PackEntries, PackRows, PackTypeKey } from "../rows";
 import { markRow } from "./marks";
 
@@ -135,10 +135,13 @@ export function packStillInstalled(id: string): boolean | null {
 
 // ---------------------------------------------------------------- the table's
 
+/** The rules wait for the table's content, and with them every figure of a sheet. */
+const ANSWER_LIMIT = 5_000; // ms
+
 /** A JSON answer of the table server as a record; an empty one when it has nothing to say. */
 async function ask(path: string): Promise<Record<string, unknown>> {
   try {
-    const answer = await fetch(path);
+    const answer = await fetch(path, { signal: giveUpAfter(ANSWER_LIMIT) });
     const body: unknown = answer.ok ? await answer.json() : null;
     return isRecord(body) ? scrub(body) : {};
   } catch {
@@ -149,7 +152,11 @@ async function ask(path: string): Promise<Record<string, unknown>> {
 async function readTable(): Promise<VisiblePack[]> {
   const { packs } = await ask("/api/packs");
   const offered = (Array.isArray(packs) ? packs : []).filter((pack) => isRecord(pack) && pack.id && !pack.unreadable);
+  if (!offered.length) return [];
   const read = await Promise.all(offered.map(({ id }) => ask(`/api/packs?id=${encodeURIComponent(asText(id))}`)));
+  // Few tables have content of their own, so what checks it comes with the first.
+  const check = await import("../packfile/validate").catch(() => null);
+  if (!check) return [];
   return read.flatMap(({ id, name, entries }): VisiblePack[] => {
     if (!id) return [];
     const pack = {
@@ -158,12 +165,15 @@ async function readTable(): Promise<VisiblePack[]> {
       entries: isRecord(entries) ? entries : {},
       table: true as const,
     };
-    return isReadable(pack) ? [pack] : [];
+    return isReadable(pack, check) ? [pack] : [];
   });
 }
 
 /** The same check as for a pack file, since the same readers take the rows. */
-function isReadable({ id, name, entries }: { id: string; name: string; entries: Record<string, unknown> }): boolean {
+function isReadable(
+  { id, name, entries }: { id: string; name: string; entries: Record<string, unknown> },
+  { validateEntries }: typeof import("../packfile/validate"),
+): boolean {
   for (const type of PACK_TYPES) {
     const rows = entries[type.key];
     if (rows == null) continue;

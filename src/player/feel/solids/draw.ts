@@ -27,6 +27,14 @@ export interface DieColours {
 /** From above the player's left shoulder. */
 const LIGHT = unit([-0.45, -0.65, 0.62]);
 const SHADES = 32;
+/** Numbers are set in one size and scaled to their face: a new size of type costs a frame. */
+const TYPE = 32;
+/** How large a number of one, two and three figures is, and how far below the centre it stands, in shares of `inr`. */
+const FITS = [
+  { share: 1.6, drop: 0 },
+  { share: 1.3, drop: 0.12 },
+  { share: 1, drop: 0.12 },
+];
 /** A face that looks less toward the viewer than this has no number. */
 const SLANT = 0.35;
 
@@ -98,18 +106,26 @@ function drawNumber(
   colours: DieColours,
 ) {
   const text = face === landing ? d.label : labelFor(d, face);
-  const room = face.room[clamp(text.length, 1, 3) - 1]!;
-  const size = room.size * r;
-  const mid = qRot(q, room.mid);
+  const { share, drop } = FITS[clamp(text.length, 1, 3) - 1]!;
   const up = qRot(q, face.up);
   const right = cross(n, up);
+  const c = qRot(q, face.c);
+  const k = (share * face.inr * r) / TYPE;
+  const low = drop * face.inr;
   ctx.save();
-  ctx.transform(right[0], right[1], -up[0], -up[1], x + shake + mid[0] * r, y + mid[1] * r);
+  ctx.transform(
+    right[0] * k,
+    right[1] * k,
+    -up[0] * k,
+    -up[1] * k,
+    x + shake + (c[0] - up[0] * low) * r,
+    y + (c[1] - up[1] * low) * r,
+  );
   ctx.fillStyle = colours.num;
-  ctx.font = `600 ${size}px ${colours.face}`;
+  ctx.font = `600 ${TYPE}px ${colours.face}`;
   ctx.textAlign = "center";
   ctx.textBaseline = "alphabetic";
-  ctx.fillText(text, 0, size * 0.35);
-  if (text === "6" || text === "9") ctx.fillRect(size * -0.24, size * 0.42, size * 0.48, Math.max(1, size * 0.06));
+  ctx.fillText(text, 0, TYPE * 0.35);
+  if (text === "6" || text === "9") ctx.fillRect(TYPE * -0.24, TYPE * 0.42, TYPE * 0.48, TYPE * 0.06);
   ctx.restore();
 }

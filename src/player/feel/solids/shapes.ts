@@ -1,5 +1,5 @@
 // The six dice as solids, built from their corners and numbered as real dice are.
-import { cross, dot, mean, minus, scaled, unit, type Vec3 } from "./turn";
+import { cross, dot, mean, minus, scaled, size, unit, type Vec3 } from "./turn";
 
 /** Dice that have a solid of their own. */
 export type SolidSides = 4 | 6 | 8 | 10 | 12 | 20;
@@ -9,15 +9,8 @@ export interface SolidFace {
   n: Vec3; // outward unit normal
   c: Vec3; // centre
   up: Vec3; // where the top of its number points, a unit vector
-  inr: number; // from the centre to the nearest edge's middle
-  room: readonly Room[]; // for a number of one, two and three figures
+  inr: number; // from the centre to the nearest edge's middle: room for the number
   num: number; // 1 to the number of faces
-}
-
-/** Where a number fits on a face. */
-interface Room {
-  mid: Vec3; // its middle
-  size: number; // of the type
 }
 
 /** A die as a solid, built once a page at its first use. */
@@ -110,7 +103,7 @@ interface Plane {
 /** The plane of a solid's face through three of its corners; null when they do not lie on one face. */
 function faceThrough(a: Vec3, b: Vec3, c: Vec3, verts: readonly Vec3[]): Plane | null {
   const across = cross(minus(b, a), minus(c, a));
-  if (Math.hypot(...across) < 1e-9) return null; // the three stand in a line
+  if (size(across) < 1e-9) return null; // the three stand in a line
   const n = unit(across);
   const d = dot(n, a);
   let outside = 0;
@@ -137,28 +130,6 @@ function hull(verts: readonly Vec3[]): Plane[] {
   return planes;
 }
 
-/** An edge of a face as seen from its centre. */
-interface Rim {
-  out: Vec3; // away from the centre, square to the edge
-  far: number; // how far the edge is that way
-}
-
-/** From the middle of a figure to its side, its top, and the bar under a 6 or a 9, to the size of the type. */
-const FIGURE = { side: 0.29, top: 0.36, bar: 0.48 };
-
-/** The largest type in which so many figures stay within the edges, when they stand `rise` above the centre. */
-function typeSize(rims: readonly Rim[], right: Vec3, up: Vec3, rise: number, figures: number): number {
-  const sizes = rims.map(({ out, far }) => {
-    const above = dot(out, up);
-    const height = above < 0 && figures === 1 ? FIGURE.bar : FIGURE.top;
-    return (far - above * rise) / (Math.abs(dot(out, right)) * figures * FIGURE.side + Math.abs(above) * height);
-  });
-  return Math.min(...sizes);
-}
-
-/** Numbers may hang low in a triangle and high in a kite, but never far from the middle: in shares of `inr`. */
-const RISES = [0, -0.1, -0.2, 0.1, 0.2];
-
 function faceOf({ n, d }: Plane, verts: readonly Vec3[]): Omit<SolidFace, "num"> {
   const own = verts.flatMap((v, i) => (Math.abs(dot(n, v) - d) < 1e-6 ? [i] : []));
   const c = mean(own.map((i) => verts[i]!));
@@ -169,28 +140,11 @@ function faceOf({ n, d }: Plane, verts: readonly Vec3[]): Omit<SolidFace, "num">
   const idx = own.sort((a, b) => angle(a) - angle(b));
 
   const sides = idx.map((i, at) => mean([from(i), from(idx[(at + 1) % idx.length]!)]));
-  const farthest = Math.max(...idx.map((i) => Math.hypot(...from(i))));
-  const tips = idx.filter((i) => Math.hypot(...from(i)) > farthest - 1e-6);
+  const farthest = Math.max(...idx.map((i) => size(from(i))));
+  const tips = idx.filter((i) => size(from(i)) > farthest - 1e-6);
   // A number stands on an edge with a corner above it, but on a square it stands square.
   const up = unit(tips.length === 4 ? sides[0]! : from(tips[0]!));
-  const right = cross(n, up);
-  const rims = idx.map((i, at): Rim => {
-    const along = unit(minus(verts[idx[(at + 1) % idx.length]!]!, verts[i]!));
-    const out = cross(along, n);
-    return { out, far: dot(out, from(i)) };
-  });
-  const inr = Math.min(...sides.map((side) => Math.hypot(...side)));
-  const room = [1, 2, 3].map((figures): Room => {
-    const fits = RISES.map((share) => {
-      const rise = share * inr;
-      return {
-        mid: minus(c, scaled(up, -rise)),
-        size: Math.min(0.9 * typeSize(rims, right, up, rise, figures), 1.6 * inr),
-      };
-    });
-    return fits.reduce((best, next) => (next.size > best.size + 1e-6 ? next : best));
-  });
-  return { idx, n, c, up, inr, room };
+  return { idx, n, c, up, inr: Math.min(...sides.map(size)) };
 }
 
 /** Numbers so that opposite faces add up to one more than there are faces. */
@@ -224,7 +178,7 @@ export function solid(sides: number): DieSolid | null {
   if (known) return known;
   const corners = CORNERS.get(sides)?.();
   if (!corners) return null;
-  const far = Math.max(...corners.map((v) => Math.hypot(...v)));
+  const far = Math.max(...corners.map(size));
   const verts = corners.map((v) => scaled(v, 1 / far));
   const faces = numbered(hull(verts).map((plane) => faceOf(plane, verts)));
   const built = { verts, faces, edges: edgesOf(faces), sides: sides as SolidSides };

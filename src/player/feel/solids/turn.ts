@@ -14,7 +14,8 @@ export const cross = (a: Vec3, b: Vec3): Vec3 => [
   a[2] * b[0] - a[0] * b[2],
   a[0] * b[1] - a[1] * b[0],
 ];
-export const unit = (v: Vec3): Vec3 => scaled(v, 1 / (Math.hypot(...v) || 1));
+export const size = (v: Vec3): number => Math.sqrt(dot(v, v));
+export const unit = (v: Vec3): Vec3 => scaled(v, 1 / (size(v) || 1));
 export const mean = (all: readonly Vec3[]): Vec3 =>
   scaled(
     all.reduce((a, b) => [a[0] + b[0], a[1] + b[1], a[2] + b[2]]),
@@ -22,7 +23,7 @@ export const mean = (all: readonly Vec3[]): Vec3 =>
   );
 
 function upright([w, x, y, z]: Quat): Quat {
-  const length = Math.hypot(w, x, y, z) || 1;
+  const length = Math.sqrt(w * w + x * x + y * y + z * z) || 1;
   return [w / length, x / length, y / length, z / length];
 }
 
@@ -57,7 +58,7 @@ export function qFromTo(a: Vec3, b: Vec3): Quat {
   if (d < -0.999999) {
     // Half a turn, about anything square to both.
     const axis = cross([1, 0, 0], a);
-    return [0, ...unit(Math.hypot(...axis) < 1e-6 ? cross([0, 1, 0], a) : axis)];
+    return [0, ...unit(size(axis) < 1e-6 ? cross([0, 1, 0], a) : axis)];
   }
   return upright([1 + d, ...cross(a, b)]);
 }

@@ -1,38 +1,38 @@
 // How thrown dice move. A throw is worked out whole before it starts: the dice fly, strike and roll to a stop, and each is
-// then turned back from the face that it has to show. So it lands there by itself, and no frame has more to do than to look
-// up where everything is.
+// then turned back from the face that it has to show. So it lands there by itself, and a frame only looks up where all are.
+// Lengths are in pixels, times in seconds.
 import { clamp, lerp } from "../../../core/geo";
-import { type DieSolid, lying, type Quat, qSlerp, qTurn, type SolidFace, type Vec3 } from "../solids";
+import { type DieSolid, lying, type Quat, qRot, qSlerp, qTurn, randQ, type SolidFace, type Vec3 } from "../solids";
 
-/** Seconds that every throw takes to land. */
+/** How long every throw takes to land. */
 export const FLIGHT = 0.9;
-const STEPS = 108;
+const STEPS = 60;
 
 /** A die to throw. */
 export interface Thrown {
   solid: DieSolid;
   face: SolidFace; // lands on it
-  r: number; // radius, pixels
+  r: number; // radius
 }
 
 /** Where a die is at one moment. */
 export interface Pose {
-  x: number; // centre, pixels
+  x: number; // centre
   y: number;
   high: number; // above the table, in radii
   q: Quat;
 }
 
-/** A die that strikes an edge or another one. */
+/** A die that strikes the table, an edge or another die. */
 export interface Impact {
-  at: number; // seconds from the start
+  at: number; // from the start
   force: number; // speed, in heights of the window a second
 }
 
-/** The part of the window in which dice may come to rest, pixels. */
+/** The window, and where dice may come to rest in it. */
 export interface Table {
   w: number;
-  h: number; // of the whole window
+  h: number;
   top: number; // what is written above the dice ends here
 }
 
@@ -45,28 +45,33 @@ export interface Flight {
 interface Body extends Thrown {
   x: number;
   y: number;
-  vx: number; // pixels a second
+  vx: number;
   vy: number;
-  high: number; // radii above the table
+  high: number; // above the table, in radii
   rise: number; // radii a second
-  twist: Vec3; // keeps its roll from being perfectly true
-  spin: number; // radians a second
-  lastHit: number; // seconds from the start
+  twist: Vec3; // what keeps its roll from being true
+  spin: number; // radians a second at full speed
+  axis: Vec3; // of its turn in this step
+  turn: number; // radians
+  lastHit: number;
 }
 
-/** One step's turn of a die, to be taken back afterwards. */
-interface Turn {
-  axis: Vec3;
-  angle: number;
-}
+/** What is left of a die's speed after a second on the table, and after an edge. */
+const GLIDE = 0.18;
+const BOUNCE = 0.62;
+/** The tray is a shallow bowl, so that dice come to rest in the middle and not where they struck. */
+const BOWL = 13;
+const GRAVITY = 60; // radii a second, each second
+/** Dice keep this far from the lower edge. */
+const FOOT = 24;
 
-const unit = ([x, y, z]: Vec3): Vec3 => {
-  const length = Math.hypot(x, y, z) || 1;
+function unit(x: number, y: number, z: number): Vec3 {
+  const length = Math.sqrt(x * x + y * y + z * z) || 1;
   return [x / length, y / length, z / length];
-};
+}
 
-/** A die as it leaves the hand at the bottom edge, the `i`-th of `n` side by side. */
-function launch(die: Thrown, i: number, n: number, w: number, h: number, rnd: () => number): Body {
+/** A die as it leaves the hand, the `i`-th of `n` side by side at the lower edge. */
+function launch(die: Thrown, i: number, n: number, { w, h }: Table, rnd: () => number): Body {
   const place = (i - (n - 1) / 2) / n;
   const speed = h * (3 + 0.8 * rnd());
   const angle = -Math.PI / 2 + place * 0.9 + (rnd() - 0.5) * 0.5;
@@ -78,146 +83,155 @@ function launch(die: Thrown, i: number, n: number, w: number, h: number, rnd: ()
     vy: Math.sin(angle) * speed,
     high: 1.2,
     rise: 2,
-    twist: unit([rnd() - 0.5, rnd() - 0.5, rnd() - 0.5]),
+    twist: qRot(randQ(rnd), [0, 0, 1]),
     spin: 16 + 10 * rnd(),
+    axis: [1, 0, 0],
+    turn: 0,
     lastHit: 0,
   };
 }
 
-const BOWL = 13;
+/** Moves a die for a moment. Answers the speed at which it struck an edge, and at which it struck the table; else 0. */
+function glide(body: Body, dt: number, { w, h, top }: Table): [edge: number, table: number] {
+  const { r } = body;
+  const ceiling = Math.max(56, 0.08 * h) + r;
+  const floor = h - FOOT - r;
+  body.vx = body.vx * GLIDE ** dt + (w / 2 - body.x) * 0.5 * BOWL * dt;
+  body.vy = body.vy * GLIDE ** dt + ((top + h - FOOT) / 2 - body.y) * BOWL * dt;
+  body.x += body.vx * dt;
+  body.y += body.vy * dt;
+
+  let edge = 0;
+  if (body.x < r || body.x > w - r) {
+    edge = Math.abs(body.vx);
+    body.vx = (body.x < r ? 1 : -1) * edge * BOUNCE;
+    body.x = clamp(body.x, r, w - r);
+  }
+  if (body.y < ceiling || (body.y > floor && body.vy > 0)) {
+    const speed = Math.abs(body.vy);
+    edge = Math.max(edge, speed);
+    body.vy = (body.y < ceiling ? 1 : -1) * speed * BOUNCE;
+    body.y = clamp(body.y, ceiling, floor);
+  }
+
+  body.rise -= GRAVITY * dt;
+  body.high += body.rise * dt;
+  if (body.high > 0) return [edge, 0];
+  const table = -body.rise * r;
+  body.high = 0;
+  body.rise = body.rise < -2 ? -0.42 * body.rise : 0;
+  return [edge, table];
+}
+
+/** Notes how a die turns in this moment: it rolls the way it goes, more or less. */
+function roll(body: Body, dt: number, h: number): void {
+  const speed = Math.hypot(body.vx, body.vy) || 1;
+  const [x, y, z] = body.twist;
+  body.axis = unit(0.6 * x - body.vy / speed, 0.6 * y + body.vx / speed, 0.6 * z);
+  body.turn = body.spin * Math.min(1.4, 0.25 + speed / h) * dt;
+}
+
+/** Parts two dice by what is missing of `gap`. Answers the direction from the first to the second, or null when apart. */
+function part(a: { x: number; y: number }, b: { x: number; y: number }, gap: number): [number, number] | null {
+  const away = Math.hypot(b.x - a.x, b.y - a.y);
+  if (away >= gap) return null;
+  const nx = away ? (b.x - a.x) / away : 1;
+  const ny = away ? (b.y - a.y) / away : 0;
+  const half = (gap - away) / 2;
+  a.x -= nx * half;
+  a.y -= ny * half;
+  b.x += nx * half;
+  b.y += ny * half;
+  return [nx, ny];
+}
+
+/** Lets two dice bounce off each other. Answers the speed at which they met, else 0. */
+function collide(a: Body, b: Body): number {
+  const along = part(a, b, 0.92 * (a.r + b.r));
+  if (!along) return 0;
+  const [nx, ny] = along;
+  const closing = (b.vx - a.vx) * nx + (b.vy - a.vy) * ny;
+  if (closing >= 0) return 0;
+  a.vx += 0.85 * closing * nx;
+  a.vy += 0.85 * closing * ny;
+  b.vx -= 0.85 * closing * nx;
+  b.vy -= 0.85 * closing * ny;
+  a.twist = unit(a.twist[0] + ny, a.twist[1] - nx, a.twist[2]);
+  return -closing;
+}
 
 /** Works a throw out. `rnd` gives numbers from 0 up to 1. */
-export function fly(dice: readonly Thrown[], { w, h, top }: Table, rnd: () => number): Flight {
-  const bodies = dice.map((die, i) => launch(die, i, dice.length, w, h, rnd));
-  const spots: { x: number; y: number; high: number }[][] = dice.map(() => []);
-  const turns: Turn[][] = dice.map(() => []);
+export function fly(dice: readonly Thrown[], table: Table, rnd: () => number): Flight {
+  const bodies = dice.map((die, i) => launch(die, i, dice.length, table, rnd));
+  const steps: Pick<Body, "x" | "y" | "high" | "axis" | "turn">[][] = bodies.map(() => []);
   const impacts: Impact[] = [];
-  const ceiling = Math.max(56, 0.08 * h);
-  const floor = h - 24;
 
   for (let step = 1; step <= STEPS; step += 1) {
     const at = (step / STEPS) * FLIGHT;
-    // The table takes the speed out of everything on it, more and more, so that all dice lie still at the end.
+    // Time runs out for all dice together, so that they lie still when it ends.
     const pace = 1 - (step / STEPS) ** 3;
     const dt = (FLIGHT / STEPS) * pace;
-    const hit = (body: Body, speed: number, least: number) => {
+    const strike = (body: Body, speed: number, least: number) => {
       if (speed * pace < least || at - body.lastHit < 0.07) return;
       body.lastHit = at;
-      impacts.push({ at, force: (speed * pace) / h });
+      impacts.push({ at, force: (speed * pace) / table.h });
     };
-
-    for (const [i, body] of bodies.entries()) {
-      const { r } = body;
-      body.vx = body.vx * 0.18 ** dt + (w / 2 - body.x) * BOWL * 0.5 * dt;
-      body.vy = body.vy * 0.18 ** dt + ((top + floor) / 2 - body.y) * BOWL * dt;
-      body.x += body.vx * dt;
-      body.y += body.vy * dt;
-      let struck = 0;
-      if (body.x < r || body.x > w - r) {
-        const inward = body.x < r ? 1 : -1;
-        struck = Math.abs(body.vx);
-        body.x = clamp(body.x, r, w - r);
-        body.vx = inward * struck * 0.62;
-      }
-      if (body.y < ceiling + r || (body.y > floor - r && body.vy > 0)) {
-        const down = body.y < ceiling + r ? 1 : -1;
-        struck = Math.max(struck, Math.abs(body.vy));
-        body.y = clamp(body.y, ceiling + r, floor - r);
-        body.vy = down * Math.abs(body.vy) * 0.62;
-      }
-      hit(body, struck, 120);
-
-      body.rise -= 60 * dt;
-      body.high += body.rise * dt;
-      if (body.high < 0) {
-        body.high = 0;
-        hit(body, -body.rise * r * 2, 200);
-        body.rise = body.rise < -2 ? -0.42 * body.rise : 0;
-      }
-
-      const speed = Math.hypot(body.vx, body.vy);
-      const along: Vec3 = [-body.vy / (speed || 1), body.vx / (speed || 1), 0];
-      const axis = unit([along[0] + 0.6 * body.twist[0], along[1] + 0.6 * body.twist[1], 0.6 * body.twist[2]]);
-      turns[i]!.push({ axis, angle: body.spin * Math.min(1.4, 0.25 + speed / h) * dt });
+    for (const body of bodies) {
+      const [edge, below] = glide(body, dt, table);
+      roll(body, dt, table.h);
+      strike(body, edge, 120);
+      strike(body, below, 120);
     }
-
-    for (const [i, a] of bodies.entries()) {
+    for (let i = 0; i < bodies.length; i += 1) {
       for (let j = i + 1; j < bodies.length; j += 1) {
-        const b = bodies[j]!;
-        const away = Math.hypot(b.x - a.x, b.y - a.y) || 0.001;
-        const lap = 0.92 * (a.r + b.r) - away;
-        if (lap <= 0) continue;
-        const nx = (b.x - a.x) / away;
-        const ny = (b.y - a.y) / away;
-        a.x -= (nx * lap) / 2;
-        a.y -= (ny * lap) / 2;
-        b.x += (nx * lap) / 2;
-        b.y += (ny * lap) / 2;
-        const closing = (b.vx - a.vx) * nx + (b.vy - a.vy) * ny;
-        if (closing >= 0) continue;
-        a.vx += 0.85 * closing * nx;
-        a.vy += 0.85 * closing * ny;
-        b.vx -= 0.85 * closing * nx;
-        b.vy -= 0.85 * closing * ny;
-        a.twist = unit([a.twist[0] + ny, a.twist[1] - nx, a.twist[2]]);
-        hit(a, -closing * 0.7, 112);
+        strike(bodies[i]!, 0.7 * collide(bodies[i]!, bodies[j]!), 112);
       }
     }
-    for (const [i, { x, y, high }] of bodies.entries()) spots[i]!.push({ x, y, high });
+    for (const [i, { x, y, high, axis, turn }] of bodies.entries()) steps[i]!.push({ x, y, high, axis, turn });
   }
 
-  const ends = bodies.map(({ x, y, r }) => ({ x, y, r }));
-  spread(ends, { w, h, top });
+  const rest = bodies.map(({ x, y, r }) => ({ x, y, r }));
+  spread(rest, table);
   const paths = bodies.map((body, i) => {
-    const off = { x: ends[i]!.x - body.x, y: ends[i]!.y - body.y };
+    const aside = rest[i]!.x - body.x;
+    const down = rest[i]!.y - body.y;
     let q = lying(body.solid, body.face, (rnd() - 0.5) * 0.35);
     const path: Pose[] = [];
     for (let step = STEPS - 1; step >= 0; step -= 1) {
-      const { x, y, high } = spots[i]![step]!;
-      const eased = smooth((step / (STEPS - 1) - 0.3) / 0.7);
-      path[step] = { x: x + off.x * eased, y: y + off.y * eased, high, q };
-      const { axis, angle } = turns[i]![step]!;
-      q = qTurn(q, axis, -angle);
+      const { x, y, high, axis, turn } = steps[i]![step]!;
+      const there = smooth((step / (STEPS - 1) - 0.3) / 0.7);
+      path[step] = { x: x + aside * there, y: y + down * there, high, q };
+      q = qTurn(q, axis, -turn);
     }
     return path;
   });
   return { paths, impacts };
 }
 
-/** Moves dice apart, and out from under what is written above them. */
+/** Moves dice apart, and out from under what is written above them, so that every number can be read. */
 export function spread(dice: { x: number; y: number; r: number }[], { w, h, top }: Table): void {
-  for (let round = 0; round < 60; round += 1) {
-    let isApart = true;
+  for (let round = 0, isMoving = true; isMoving && round < 60; round += 1) {
+    isMoving = false;
     for (const die of dice) {
       die.x = clamp(die.x, die.r + 4, w - die.r - 4);
-      die.y = clamp(die.y, top + die.r, h - 24 - die.r);
+      die.y = clamp(die.y, top + die.r, h - FOOT - die.r);
     }
     for (const [i, a] of dice.entries()) {
-      for (let j = i + 1; j < dice.length; j += 1) {
-        const b = dice[j]!;
-        const away = Math.hypot(b.x - a.x, b.y - a.y);
-        const lap = 1.02 * (a.r + b.r) - away;
-        if (lap <= 0.5) continue;
-        isApart = false;
-        const nx = away ? (b.x - a.x) / away : 1;
-        const ny = away ? (b.y - a.y) / away : 0;
-        a.x -= (nx * lap) / 2;
-        a.y -= (ny * lap) / 2;
-        b.x += (nx * lap) / 2;
-        b.y += (ny * lap) / 2;
+      for (const b of dice.slice(i + 1)) {
+        const near = Math.hypot(b.x - a.x, b.y - a.y) < a.r + b.r;
+        if (near && part(a, b, 1.02 * (a.r + b.r))) isMoving = true;
       }
     }
-    if (isApart) return;
   }
 }
 
 /** 0 to 1, slow at both ends. */
-export const smooth = (x: number): number => {
+export function smooth(x: number): number {
   const t = clamp(x, 0, 1);
   return t * t * (3 - 2 * t);
-};
+}
 
-/** Where a die is, seconds from the start. */
+/** Where a die is at a time from the start. */
 export function poseAt(path: readonly Pose[], at: number): Pose {
   const step = clamp((at / FLIGHT) * STEPS - 1, 0, STEPS - 1);
   const a = path[Math.floor(step)]!;

@@ -19,6 +19,10 @@ const HOLD = 380;
 const HOLD_NATURAL = 800; // with a natural 20 or 1
 const HOLD_TAPPED = 120;
 const FADE = 220;
+/** A frame moves the dice by no more than this, or a phone that falters at first would not see them fly. */
+const MAX_STEP = 33;
+/** How much later they may land for it. */
+const PATIENCE = 600;
 
 /** A throw in the tray. Times are on the page's clock, in ms. */
 export interface Scene {
@@ -31,6 +35,8 @@ export interface Scene {
   paints: Paints;
   caption: Caption;
   start: number;
+  last: number; // the frame before
+  patience: number; // ms
   settledAt: number; // 0 before
   heard: number; // impacts that are over
   lastBounce: number; // when one was heard
@@ -41,20 +47,19 @@ function rnd(): number {
   return (globalThis.crypto?.getRandomValues(new Uint32Array(1))[0] ?? Math.random() * 2 ** 32) / 2 ** 32;
 }
 
-/** Sets a throw up that began at `start`, for the window as it is now. */
-export function stage(
-  ctx: CanvasRenderingContext2D,
-  res: ThrownRoll,
-  kind: string,
-  rolled: readonly TrayDie[],
-  start: number,
-): Scene {
+/** Gives the surface its size in pixels. Setting even the same one again would cost the first frames of every throw. */
+function resize({ canvas }: CanvasRenderingContext2D, width: number, height: number): void {
+  if (canvas.width !== width) canvas.width = width;
+  if (canvas.height !== height) canvas.height = height;
+}
+
+/** Sets a throw up for the window as it is now. It begins at once. */
+export function stage(ctx: CanvasRenderingContext2D, res: ThrownRoll, kind: string, rolled: readonly TrayDie[]): Scene {
   const w = innerWidth;
   const h = innerHeight;
   const ratio = Math.min(MAX_RATIO, devicePixelRatio || 1);
-  ctx.canvas.width = Math.round(w * ratio);
-  ctx.canvas.height = Math.round(h * ratio);
-  ctx.scale(ratio, ratio);
+  resize(ctx, Math.round(w * ratio), Math.round(h * ratio));
+  ctx.setTransform(ratio, 0, 0, ratio, 0, 0);
 
   const drawn = rolled.slice(0, MAX_DICE);
   const n = drawn.length;
@@ -68,24 +73,31 @@ export function stage(
   const caption = { total: res.total ?? null, more: rolled.length - n, natural: markedNatural(res, kind) };
   const table = { w, h, top: captionEnd(caption, h) };
   invalidatePalette(); // the theme may have changed since the last throw
+  const flight = fly(thrown, table, rnd);
+  const paints = mixPaints(pref("diceColor"));
+  const now = performance.now();
   return {
     ctx,
     dice: thrown.map((die) => ({ ...die, x: 0, y: 0, shake: 0, settled: false })),
     turns: [],
     radius: r,
-    flight: fly(thrown, table, rnd),
+    flight,
     table,
-    paints: mixPaints(pref("diceColor")),
+    paints,
     caption,
-    start,
+    start: now,
+    last: now,
+    patience: PATIENCE,
     settledAt: 0,
     heard: 0,
     lastBounce: 0,
   };
 }
 
-/** Shows the throw as it is now, tapped or not. False once it is over. */
-export function show(scene: Scene, now: number, isTapped: boolean): boolean {
+/** Shows the throw as it is at a frame, tapped or not. False once it is over. */
+export function show(scene: Scene, frame: number, isTapped: boolean): boolean {
+  const now = Math.max(frame, scene.start); // the first frame began before the throw did
+  if (!scene.settledAt) wait(scene, now);
   if (isTapped && now - scene.start < THROW) land(scene, now);
   const t = now - scene.start;
   move(scene, t / 1000, now);
@@ -98,12 +110,21 @@ export function show(scene: Scene, now: number, isTapped: boolean): boolean {
   return true;
 }
 
+/** Leaves out of the flight what a slow frame took too long. */
+function wait(scene: Scene, now: number): void {
+  const lost = clamp(now - scene.last - MAX_STEP, 0, scene.patience);
+  scene.start += lost;
+  scene.patience -= lost;
+  scene.last = now;
+}
+
 /** Ends the flight early: the dice land where they are. */
 function land(scene: Scene, now: number): void {
-  const spots = scene.dice.map(({ x, y }) => ({ x, y, r: scene.radius }));
-  spread(spots, scene.table);
-  for (const [i, path] of scene.flight.paths.entries()) Object.assign(path.at(-1)!, { x: spots[i]!.x, y: spots[i]!.y });
-  scene.heard = scene.flight.impacts.length;
+  const { flight, radius, table } = scene;
+  const here = flight.paths.map((path) => ({ ...poseAt(path, (now - scene.start) / 1000), r: radius }));
+  spread(here, table);
+  for (const [i, { x, y }] of here.entries()) Object.assign(flight.paths[i]!.at(-1)!, { x, y });
+  scene.heard = flight.impacts.length;
   scene.start = now - THROW;
 }
 

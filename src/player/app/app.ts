@@ -1,0 +1,259 @@
+// What every Player screen shares: the mode, the open character, the board, the bus, the character store and the small
+// element helpers. It is set up once, when the page first loads it, and must exist once in the page. It knows no screen.
+import { applyMessage } from "../../core/board/reduce";
+import { sanitizeState } from "../../core/board/state";
+import type { BoardState, DirtyTag } from "../../core/board/types";
+import { createBus } from "../../core/bus/bus";
+import type { Bus, BusMessage, MessageHandler } from "../../core/bus/types";
+import { trackViewport } from "../../core/keyboard";
+import {
+  type CharacterListing,
+  type CharacterStore,
+  type ClaimAnswer,
+  HostedStore,
+  LocalStore,
+  type StoreCapabilities,
+  type StoreResult,
+  type StrictListing,
+} from "../character/store";
+import type { CharacterRecord } from "../character/types";
+import { setTableContent } from "../data/packs/layer";
+import { readKey, writeKey } from "./device";
+
+// ---------------------------------------------------------------- elements
+
+/** The page's element of that id, or null. */
+export function $(id: string): HTMLElement | null {
+  return document.getElementById(id);
+}
+
+/** A new element with its classes and its text, which is never read as markup. */
+export function el<Tag extends keyof HTMLElementTagNameMap>(
+  tag: Tag,
+  cls?: string | null,
+  txt?: string | number | null,
+): HTMLElementTagNameMap[Tag] {
+  const made = document.createElement(tag);
+  if (cls) made.className = cls;
+  if (txt != null) made.textContent = `${txt}`;
+  return made;
+}
+
+/** Removes every child. */
+export function clear(node: Element): void {
+  node.replaceChildren();
+}
+
+/** Makes an element a button for the keyboard and for screen readers; answers the element. */
+export function pressable<Node extends HTMLElement>(node: Node, label?: string): Node {
+  node.setAttribute("role", "button");
+  node.tabIndex = 0;
+  if (label) node.setAttribute("aria-label", label);
+  return node;
+}
+
+document.addEventListener("keydown", (event) => {
+  if (event.key !== "Enter" && event.key !== " ") return;
+  const { target } = event;
+  if (!(target instanceof HTMLElement) || target.getAttribute("role") !== "button") return;
+  if (target.matches("button, input, select, textarea, a")) return;
+  event.preventDefault();
+  target.click();
+});
+
+trackViewport();
+
+// ---------------------------------------------------------------- subscriptions
+
+/** Who wants to hear of one kind of news. A subscriber that fails is logged and stops nobody else. */
+function hub<News extends unknown[]>(kind: string) {
+  const subscribers = new Set<{ fn: (...news: News) => void }>();
+  return {
+    on(fn: (...news: News) => void): () => void {
+      const own = { fn };
+      subscribers.add(own);
+      return () => {
+        subscribers.delete(own);
+      };
+    },
+    tell(...news: News): void {
+      for (const { fn } of [...subscribers]) {
+        try {
+          fn(...news);
+        } catch (failure) {
+          console.error(`[player] ${kind} subscriber failed`, failure);
+        }
+      }
+    },
+  };
+}
+
+// ---------------------------------------------------------------- mode and bus
+
+/** Playing on this device alone, or joined to a DM's table. */
+export type PlayerMode = "local" | "hosted";
+
+/** Where the device keeps the mode. */
+export const MODE_KEY = "jwp_mode";
+/** Where the device keeps the id of the character that opened last. */
+export const LAST_CHARACTER_KEY = "jwp_last_char";
+
+/** The table server puts this on the address of a player whom it let in. */
+const ARRIVAL_MARK = "#jw-joined";
+
+/** Whether the page was reached through a table's door. The mark leaves the address, so that a reload is no new arrival. */
+function takeArrival(): boolean {
+  if (location.hash !== ARRIVAL_MARK) return false;
+  try {
+    history.replaceState(history.state, "", location.pathname + location.search);
+  } catch {
+    location.hash = ""; // a frame that may not write its history
+  }
+  return true;
+}
+
+function decideMode(): PlayerMode {
+  const hasArrived = takeArrival();
+  if (globalThis.JW_JOIN_HREF) return "local"; // the packaged page has no table at its own origin
+  const kept = readKey(MODE_KEY);
+  const isKept = kept === "local" || kept === "hosted";
+  const decided = hasArrived ? "hosted" : isKept ? kept : readKey(LAST_CHARACTER_KEY) ? "hosted" : "local";
+  if (decided !== kept) writeKey(MODE_KEY, decided);
+  return decided;
+}
+
+const mode = decideMode();
+
+/** The mode, decided when the page loads and fixed until it reloads. No request is made to find out. */
+export function playerMode(): PlayerMode {
+  return mode;
+}
+
+let table: Bus | null = mode === "hosted" ? createBus("player") : null;
+
+/** The bus in both modes. Alone, a message goes nowhere, nothing arrives, and registering for something is harmless. */
+export interface PlayerBus extends Omit<Bus, "role" | "cid" | "markRefused"> {
+  role: "player";
+  cid: string | null; // null while alone
+}
+
+const nothing = () => {};
+const send = (msg: BusMessage) => table?.send(msg);
+
+/** The bus of this page. */
+export const bus: PlayerBus = {
+  role: "player",
+  get cid() {
+    return table?.cid ?? null;
+  },
+  send,
+  emit: send,
+  on: (fn) => table?.on((msg, meta) => fn(msg, meta)) ?? nothing,
+  joined: () => table?.joined() ?? false,
+  remoteRole: () => table?.remoteRole() ?? null,
+  transport: () => table?.transport() ?? null,
+  linkState: () => table?.linkState() ?? null,
+  onBridgeError: (fn) => table?.onBridgeError(fn) ?? nothing,
+  onLinkChange: (fn) => table?.onLinkChange(fn) ?? nothing,
+  onReconnect: (fn) => table?.onReconnect(fn) ?? nothing,
+  close() {
+    table?.close();
+    table = null;
+  },
+};
+
+/** The table's board as this phone knows it. Changed in place and never replaced; it stays empty while alone. */
+export const board: BoardState = sanitizeState(null);
+
+const boardNews = hub<[dirty: DirtyTag, msg: BusMessage]>("board");
+const busNews = hub<Parameters<MessageHandler>>("bus");
+
+// The first to hear of a message, so that a screen which listens to the bus itself sees the board already changed.
+bus.on((msg, meta) => {
+  busNews.tell(msg, meta);
+  const dirty = applyMessage(board, msg);
+  if (dirty) boardNews.tell(dirty, msg);
+});
+
+/** Calls `fn` after each message that changed the board. Answers the function that ends it, as every subscription here does. */
+export function onBoard(fn: (dirty: DirtyTag, msg: BusMessage) => void): () => void {
+  return boardNews.on(fn);
+}
+
+/** Calls `fn` for every message, this window's own included, before the board takes it. */
+export function onBus(fn: MessageHandler): () => void {
+  return busNews.on(fn);
+}
+
+// ---------------------------------------------------------------- the open character
+
+/** The open character, or null. Read it when you need it; edit it in place and then call `markDirty`. */
+export let char: CharacterRecord | null = null;
+
+/** Why subscribers hear of the open character: it was opened, created and opened, let go because the DM moved it, or edited. */
+export type CharReason = "load" | "new" | "moved" | "edit";
+
+const charNews = hub<[char: CharacterRecord | null, why: CharReason]>("character");
+
+/** Calls `fn` whenever another character opens or the open one changes. */
+export function onChar(fn: (char: CharacterRecord | null, why: CharReason) => void): () => void {
+  return charNews.on(fn);
+}
+
+/** Tells the `onChar` subscribers. For the modules that open, save and merge; a screen calls `markDirty`. */
+export function fire(why: CharReason): void {
+  charNews.tell(char, why);
+}
+
+/** Puts another record into `char` and does nothing else. Only `setCharacter` calls it. */
+export function replaceChar(c: CharacterRecord | null): void {
+  char = c;
+}
+
+// ---------------------------------------------------------------- characters in the store
+
+/** The store of this mode. Only saving and opening use it directly; screens have the functions below. */
+export const store: CharacterStore = mode === "hosted" ? HostedStore : LocalStore;
+
+setTableContent(mode === "hosted");
+
+/** What the store can do, at once and without a request. Screens decide by this what to offer. */
+export function storeCapabilities(): StoreCapabilities {
+  return store.capabilities();
+}
+
+/** The characters to show; empty also when they could not be read. Never choose a free id from it. */
+export function listCharacters(): Promise<CharacterListing[]> {
+  return store.list();
+}
+
+/** The characters, or null when the store could not be read: nothing may then be written under a guessed id. */
+export function listCharactersStrict(): Promise<StrictListing | null> {
+  return store.listStrict();
+}
+
+/** The characters kept on this device, in either mode. */
+export function localCharacters(): Promise<CharacterListing[]> {
+  return LocalStore.list();
+}
+
+/** The stored character, or null for any refusal. */
+export async function fetchCharacter(id: string): Promise<CharacterRecord | null> {
+  const found = await store.get(id);
+  return found.ok ? found.data : null;
+}
+
+/** The stored character, or why there is none; status 0 means that the store could not be reached. */
+export function fetchCharacterRes(id: string): Promise<StoreResult<CharacterRecord>> {
+  return store.get(id);
+}
+
+/** Ties an unclaimed sheet of the table to this phone. */
+export function claimCharacter(id: string): Promise<ClaimAnswer> {
+  return store.claim(id);
+}
+
+/** Deletes a character of this device; a table always refuses. */
+export function removeCharacter(id: string): Promise<StoreResult> {
+  return store.remove(id);
+}

@@ -1,0 +1,127 @@
+// The Player page's entry: wires everything once, in a fixed order, and opens the first character. Nothing imports it.
+// Modules that need more than wiring have a `boot` of their own, which it calls.
+import { drawing, ICONS, icon } from "../../core/icons";
+import { mountSuite } from "../../link/suite";
+import type { CharacterRecord } from "../character/types";
+import { unlockAudio } from "../feel/feel";
+import { applyPrefs } from "../feel/prefs";
+import { loadRefs } from "../rules/sheet";
+import { askPlayerName, savedPlayerName, sendPlayerName } from "./about/name";
+import { $, bus, char, listCharacters, onBoard, onBus, onChar, type PlayerBus, playerMode, pressable } from "./app";
+import { firstLoad } from "./boot/first";
+import { open, screens } from "./boot/later";
+import { hearTable, noticeFight } from "./boot/table";
+import { readKey, writeKey } from "./device";
+import { initDrawer } from "./drawer";
+import { followConc, paintAC, paintConds, paintTurn, refreshHeader, syncTopbarHeight } from "./header";
+import { hooks, onArmChange, onTemplateChange } from "./hooks";
+import { loadCharacter, paintDeviceNote, saveNow } from "./save";
+import { initTabs, openTab, refreshTabs, type TabId } from "./tabs";
+
+/** A hold on the running app for the console and for tests in a browser. */
+export interface PlayerHandle {
+  readonly char: CharacterRecord | null; // always the open one
+  bus: PlayerBus;
+  openTab: (id: TabId) => void;
+  saveNow: () => Promise<void>;
+  [added: string]: unknown; // the Fight and Table tabs add their own
+}
+
+declare global {
+  /** Set as the boot's last step. */
+  var __jwp: PlayerHandle | undefined;
+}
+
+void loadRefs(); // on its way while the character is looked up
+
+// ---------------------------------------------------------------- the page
+
+applyPrefs();
+addEventListener("pointerdown", unlockAudio, { capture: true, passive: true });
+
+initTabs();
+ICONS.caret = drawing('<path d="M6 9.5l6 6 6-6"/>');
+$("charSwitchIcon")?.append(icon("character"));
+$("charCaret")?.append(icon("caret"));
+mountSuite($("topbar"), "player");
+
+addEventListener("resize", syncTopbarHeight);
+addEventListener("orientationchange", syncTopbarHeight);
+document.addEventListener("visibilitychange", () => {
+  if (!document.hidden) syncTopbarHeight();
+});
+
+const plate = $("hdrHPWrap");
+if (plate)
+  pressable(plate, "Hit points: open to change").addEventListener("click", () => open((s) => void s.openHitPoints()));
+$("charSwitch")?.addEventListener("click", () =>
+  open((s) => {
+    s.markChooser();
+    s.openPicker();
+  }),
+);
+$("charName")?.addEventListener("click", () => open((s) => s.openNameMenu()));
+initDrawer();
+
+// ---------------------------------------------------------------- what screens ask of each other
+
+hooks.switchTab = openTab;
+hooks.refreshHeader = refreshHeader;
+hooks.syncTopbar = syncTopbarHeight;
+hooks.contentPacks = () => open((s) => s.openContentPackSheet());
+hooks.loadCharacter = loadCharacter;
+hooks.nameCharacter = async (name) => (await screens()).nameCharacter(name);
+hooks.fileRescue = (why, c) => open((s) => s.offerFileRescue(why, c));
+
+onArmChange((spec) => spec && openTab("table"));
+onTemplateChange((spec) => spec && openTab("table"));
+
+// ---------------------------------------------------------------- repainting
+
+for (const paint of [paintConds, paintTurn, noticeFight, paintAC, followConc]) onBoard(() => paint());
+
+onChar((c, why) => {
+  refreshHeader();
+  refreshTabs();
+  paintConds();
+  paintTurn();
+  if (why !== "edit") paintDeviceNote();
+  // Why the last sheet was taken away is told until another one is open; so is the wish for the chooser.
+  if (c) writeKey("jwp_moved_note", null);
+  if (c?.id && why !== "edit") writeKey("jwp_chooser", null);
+});
+
+// ---------------------------------------------------------------- the table
+
+onBus(hearTable);
+bus.send({ t: "hello", role: "player" });
+bus.send({ t: "state:req" });
+if (playerMode() === "hosted") {
+  const name = savedPlayerName();
+  if (name) void sendPlayerName(name);
+  else askPlayerName();
+}
+
+// ---------------------------------------------------------------- the first character
+
+const wanted = readKey("jwp_last_char");
+if (!wanted) screens().catch(() => {}); // the chooser will open, and says itself when it cannot
+const ready = listCharacters().then((list) => firstLoad(list, wanted));
+// The rest follows when the first screen stands, so that it is there when the table no longer is.
+const loadRest = () =>
+  screens().then(
+    (s) => s.bootLinks({ ready }),
+    (failure) => console.error("[player] screens not loaded ahead", failure),
+  );
+void ready.then(() => setTimeout(loadRest, 1000));
+
+addEventListener("pagehide", () => void saveNow());
+
+globalThis.__jwp = {
+  get char() {
+    return char;
+  },
+  bus,
+  openTab,
+  saveNow,
+};

@@ -1,0 +1,40 @@
+// Which character the page opens with.
+import { PROVISIONAL_RE } from "../../character/record";
+import { char, playerMode } from "../app";
+import { readKey } from "../device";
+import { deviceCopyOf, unsentIds } from "../devicecopy";
+import { refreshHeader } from "../header";
+import { hooks } from "../hooks";
+import { reopenId } from "../reopen";
+import { loadCharacter } from "../save";
+import { toast } from "../sheets";
+import { openTab } from "../tabs";
+import { open } from "./later";
+
+/** Opens the character of last time, an unfinished one that only this phone has, or the chooser. Never rejects. */
+export async function firstLoad(list: unknown, wanted: string | null): Promise<void> {
+  refreshHeader();
+  openTab("character");
+  const id = firstId(list, wanted);
+  if (id) await loadCharacter(id); // says itself why it could not
+  // While all this was on its way, the DM may have handed over another one.
+  if (!char) return open((s) => char || s.openPicker());
+  // At a table, a character without a name is kept nowhere but here.
+  if (playerMode() === "hosted" && char.id === id && !char.name.trim()) {
+    toast("your unfinished character was kept on this phone - carry on building");
+    hooks.openBuild?.(null);
+  }
+}
+
+function firstId(list: unknown, wanted: string | null): string | null {
+  const isChooser = readKey("jwp_chooser") === "1";
+  const kept = wanted && !isChooser ? deviceCopyOf(wanted) : null;
+  // Edits that only this phone has go before everything that the list suggests.
+  if (kept?.dirty) return wanted;
+  return reopenId(list, wanted, isChooser) ?? (kept ? wanted : unfinishedId());
+}
+
+function unfinishedId(): string | null {
+  const ids = [...unsentIds()];
+  return ids.find((id) => PROVISIONAL_RE.test(id) && !deviceCopyOf(id)?.data.name?.trim()) ?? null;
+}

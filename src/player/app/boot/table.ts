@@ -1,0 +1,72 @@
+// What the DM's table does to this phone's character.
+import type { MessageHandler } from "../../../core/bus/types";
+import { board, bus, char, listCharactersStrict, playerMode } from "../app";
+import { takeGrant } from "../gift";
+import { loadCharacter, markDirty } from "../save";
+import { closeSheet, toast } from "../sheets";
+import { openTab } from "../tabs";
+import { open } from "./later";
+
+/** Hears every message, before the board does. */
+export const hearTable: MessageHandler = (msg, meta) => {
+  if (msg.t === "item:grant") takeGrant(msg);
+  else if (msg.t === "insp:give" && !meta.local) inspire(msg.charId);
+  else if (msg.t === "char:assigned" && isId(msg.char)) void openAssigned(msg.char);
+  else if (msg.t === "char:moved" && isId(msg.char) && msg.char === char?.id) {
+    letGo("was moved to another device by the DM");
+  }
+};
+
+const isId = (id: unknown): id is string => typeof id === "string" && id !== "";
+
+function inspire(id: unknown): void {
+  if (!char || id !== char.id) return;
+  const word = char.edition === "one" ? "Heroic Inspiration" : "Inspiration";
+  const isNews = !char.inspiration;
+  if (isNews) {
+    char.inspiration = true;
+    markDirty();
+  }
+  toast(`the DM gave you ${word} - ${isNews ? "it is on your Sheet tab" : "you already have it"}`);
+}
+
+/** The DM handed this phone a character. */
+async function openAssigned(id: string): Promise<void> {
+  if (char?.id === id) return toast(`The DM gave you ${char.name || "this character"}`);
+  await loadCharacter(id); // says itself why it could not
+  if (char?.id !== id) return;
+  closeSheet();
+  openTab("character");
+  toast(`The DM gave you ${char.name || "a character"}`);
+}
+
+/** Closes the open character, which lives on another device now. */
+function letGo(how: string): void {
+  const id = char?.id;
+  open((s) => char && char.id === id && s.movedAway(char.name, how));
+}
+
+/** A phone that was away may have missed that its character went to another one. */
+async function checkStillHere(): Promise<void> {
+  const id = char?.id;
+  if (playerMode() !== "hosted" || !id || typeof char?._rev !== "number") return;
+  const list = await listCharactersStrict();
+  if (!list?.elsewhere || char?.id !== id || list.some((row) => row.id === id)) return;
+  letGo("is now on another device - ask the DM if that is a mistake");
+}
+
+bus.onReconnect(() => void checkStillHere());
+
+// ---------------------------------------------------------------- a fight begins
+
+let wasFighting: boolean | null = null; // null until the board is known: a running fight is no news
+
+/** Says that a fight has started, when it is at its first round. */
+export function noticeFight(): void {
+  const isFighting = board.combat?.active === true;
+  if (wasFighting === false && isFighting && char && (board.combat?.round || 1) === 1) {
+    toast("A fight has started");
+    navigator.vibrate?.([90, 60, 90]); // whatever the device prefers: nobody should miss it
+  }
+  wasFighting = isFighting;
+}

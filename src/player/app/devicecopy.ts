@@ -1,0 +1,154 @@
+// What a joined phone keeps of its characters, so that no edit is lost when the page reloads without the table.
+//
+// Usually there is one copy of a character. A second window that edits it too finds the first one's edits in the way, which
+// it does not have, and keeps a copy of its own beside.
+import type { CharacterRecord } from "../character/types";
+import { isRecord } from "../character/values";
+import { playerMode } from "./app";
+import { readKey, writeKey } from "./device";
+import type { Link } from "./save/ledger";
+
+/** One kept character, in this device's storage under "jwp_device_copy:" and its id. */
+export interface DeviceCopy {
+  dirty: boolean; // holds edits that the table has not taken
+  at: number; // when it was kept, ms since the epoch
+  base: CharacterRecord | null; // what the edits were made on; null when the device had no room for it
+  data: CharacterRecord;
+  sent?: Link[]; // states between the two that the table may have taken
+}
+
+/** A copy where it lies. Its text changes whenever another window takes the copy up. */
+export interface KeptCopy {
+  key: string;
+  text: string;
+  dirty: boolean;
+}
+
+const PREFIX = "jwp_device_copy:";
+
+/** Stands between an id and a window's own mark. No id holds it. */
+const BESIDE = "\n";
+
+// ---------------------------------------------------------------- as text
+
+/** Stands for the picture of `data`, which is far larger than all the rest and would be stored several times. */
+const SAME_PICTURE = "as in data";
+
+function textOf(copy: DeviceCopy): string {
+  const { portrait } = copy.data;
+  const light = (c: CharacterRecord | null) =>
+    portrait && c?.portrait === portrait ? { ...c, portrait: SAME_PICTURE } : c;
+  const sent = copy.sent?.map((link) => ({ ...link, data: light(link.data) }));
+  return JSON.stringify({ ...copy, base: light(copy.base), ...(sent?.length ? { sent } : { sent: undefined }) });
+}
+
+/** What a text holds; null for a damaged one, which counts as none. */
+function parse(text: string | null): DeviceCopy | null {
+  if (!text) return null;
+  try {
+    const copy: unknown = JSON.parse(text);
+    if (!isRecord(copy) || !isRecord(copy.data)) return null;
+    const { data, base, sent } = copy as unknown as DeviceCopy;
+    for (const c of [base, ...(sent ?? []).map((link) => link.data)])
+      if (c?.portrait === SAME_PICTURE) c.portrait = data.portrait;
+    return copy as unknown as DeviceCopy;
+  } catch {
+    return null;
+  }
+}
+
+// ---------------------------------------------------------------- on the device
+
+function keysOf(isWanted: (key: string) => boolean): string[] {
+  try {
+    const keys = Array.from({ length: localStorage.length }, (_, i) => localStorage.key(i) ?? "");
+    return keys.filter((key) => key.startsWith(PREFIX) && isWanted(key));
+  } catch {
+    return []; // a storage that refuses holds no copies either
+  }
+}
+
+/** Copies as they lie there, with what they hold. */
+const readAll = (isWanted: (key: string) => boolean): (KeptCopy & { copy: DeviceCopy })[] =>
+  keysOf(isWanted).flatMap((key) => {
+    const text = readKey(key);
+    const copy = parse(text);
+    return text && copy ? { key, text, dirty: copy.dirty === true, copy } : [];
+  });
+
+/** All copies kept of a character, the last one first. None while alone. */
+export function deviceCopiesOf(id: string): (KeptCopy & { copy: DeviceCopy })[] {
+  if (playerMode() !== "hosted" || !id) return [];
+  const main = PREFIX + id;
+  return readAll((key) => key === main || key.startsWith(main + BESIDE)).sort((a, b) => b.copy.at - a.copy.at);
+}
+
+/** The copy kept for a character; null while alone, and for one that is missing or cannot be read. */
+export function deviceCopyOf(id: string): DeviceCopy | null {
+  return deviceCopiesOf(id)[0]?.copy ?? null;
+}
+
+/** The ids of the characters that have a copy with unsent edits here. */
+export function unsentIds(): Set<string> {
+  const kept = playerMode() === "hosted" ? readAll(() => true) : [];
+  return new Set(kept.filter(({ dirty }) => dirty).map(({ key }) => key.slice(PREFIX.length).split(BESIDE)[0]!));
+}
+
+/**
+ * Keeps a copy, without its base when the device is short of room. It takes the place of `own`, the copy that this window
+ * kept before, and of any whose edits it has (`includes`). A clean one replaces every other clean one. Null when the device
+ * has no room at all: the copy before stays.
+ */
+export function keepDeviceCopy(
+  copy: DeviceCopy,
+  own: KeptCopy | null,
+  includes: (other: DeviceCopy) => boolean,
+): KeptCopy | null {
+  const main = PREFIX + copy.data.id;
+  const there = readKey(main);
+  const other = there === own?.text ? null : parse(there);
+  const beside = own && own.key !== main ? own.key : `${main}${BESIDE}${copy.data._writes?.at(-1)}`;
+  const key = other?.dirty && !includes(other) ? beside : main;
+  const kept = [copy, { ...copy, base: null }]
+    .map((one) => ({ key, text: textOf(one), dirty: copy.dirty }))
+    .find(({ text }) => writeKey(key, text));
+  if (!kept) return null;
+  if (own && own.key !== key) dropKeptCopy(own);
+  if (!copy.dirty) for (const one of keysOf((one) => one !== key)) if (!parse(readKey(one))?.dirty) writeKey(one, null);
+  return kept;
+}
+
+/** Whether the copy lies there as it was kept: no other window has taken it up. */
+export function isUntouched({ key, text }: KeptCopy): boolean {
+  try {
+    return localStorage.getItem(key) === text;
+  } catch {
+    return true; // while the device shows nothing, no other window sees it either
+  }
+}
+
+/** Removes a copy, unless another window has taken it up since. */
+export function dropKeptCopy(kept: KeptCopy): void {
+  if (isUntouched(kept)) writeKey(kept.key, null);
+}
+
+/** Removes everything kept of a character that is not wanted any more. */
+export function dropDeviceCopies(id: string): void {
+  for (const kept of deviceCopiesOf(id)) dropKeptCopy(kept);
+}
+
+/** What this window kept last, whatever has become of it since. */
+export function keptState({ text }: KeptCopy): CharacterRecord | null {
+  return parse(text)?.data ?? null;
+}
+
+/**
+ * Tells the window that keeps a copy, if it still lives, that its edits have been taken up: the text has changed. A text of
+ * the same length finds room on a full device too.
+ */
+export function touch({ key, text }: KeptCopy): void {
+  writeKey(
+    key,
+    text.replace(/"at":(\d+)/, (_, at: string) => `"at":${Number(at) - 1}`),
+  );
+}

@@ -1,0 +1,105 @@
+// The header over every tab: who is open, the figures that play needs, whose turn it is, and the conditions.
+import { acBonus } from "../../combat/buffs";
+import { isDead } from "../character/record";
+import { fmtMod } from "../data/data";
+import { hpChanged, stopCount } from "../feel/moments";
+import { setRollTraits } from "../rolls/report";
+import { speedNote } from "../rules/load";
+import { buildSheet, loadRefs } from "../rules/sheet";
+import type { Sheet } from "../rules/types";
+import { $, char } from "./app";
+import { syncTopbarHeight } from "./header/height";
+import { ownToken } from "./header/seat";
+
+export { exhaustionEffect, followConc, openCondition, paintConds } from "./header/conditions";
+export { syncTopbarHeight } from "./header/height";
+export { paintTurn } from "./header/turn";
+
+// ---------------------------------------------------------------- who
+
+function setText(id: string, text: string | number): void {
+  const node = $(id);
+  if (node) node.textContent = `${text}`;
+}
+
+function show(id: string, isShown: boolean): void {
+  $(id)?.classList.toggle("hidden", !isShown);
+}
+
+function paintWho(): void {
+  const picture = $("charPic") as HTMLImageElement | null;
+  const portrait = typeof char?.portrait === "string" ? char.portrait : "";
+  if (picture) {
+    if (!portrait) picture.removeAttribute("src");
+    else if (picture.getAttribute("src") !== portrait) picture.src = portrait;
+    picture.hidden = !portrait;
+  }
+  const silhouette = $("charSwitchIcon");
+  if (silhouette) silhouette.hidden = portrait !== "";
+  $("charSwitch")?.classList.toggle("has-pic", portrait !== "");
+  setText("charNameText", char ? char.name || "New character" : "Kestrelon");
+}
+
+// ---------------------------------------------------------------- figures
+
+let asked = 0; // repaints asked for; only the newest one draws
+let ownAC: number | null = null; // of the sheet last painted, without what the board's marks add
+let last: { id: string; hp: number } | null = null;
+
+/** Repaints name, picture and figures from the open character. Screens call `hooks.refreshHeader`. */
+export function refreshHeader(): void {
+  paintWho();
+  show("plates", char !== null); // with their places held while the rules are on their way
+  syncTopbarHeight();
+  paintFigures().catch((failure) => console.warn("[player] header refresh failed", failure));
+}
+
+async function paintFigures(): Promise<void> {
+  const turn = ++asked;
+  const refs = await loadRefs();
+  if (turn !== asked || !char) return;
+  const s = buildSheet(char, refs);
+  setRollTraits(s.rollTraits);
+
+  const { casting } = s;
+  show("hdrDCPlate", casting !== null);
+  show("hdrAtkPlate", casting !== null);
+  setText("hdrDC", casting?.dc ?? "·");
+  setText("hdrAtk", casting ? fmtMod(casting.atk) : "·");
+  ownAC = s.ac;
+  paintAC();
+  paintSpeed(s);
+  paintHP(s);
+  $("plates")?.classList.toggle("plates-4", casting === null);
+  syncTopbarHeight();
+}
+
+/** Repaints the armour class with what the board's marks add to it. */
+export function paintAC(): void {
+  if (ownAC !== null) setText("hdrAC", ownAC + acBonus(ownToken()));
+}
+
+function paintSpeed(s: Sheet): void {
+  const why = speedNote(s);
+  const words = `Speed ${s.speed} ft${why && ` - ${why}`}`;
+  setText("hdrSpeed", s.speed);
+  const plate = $("hdrSpeedPlate");
+  if (!plate) return;
+  plate.classList.toggle("slowed", why !== "");
+  plate.title = why && words;
+  plate.ariaLabel = words;
+}
+
+function paintHP({ char: c, hpCur, hpMax, hpTemp }: Sheet): void {
+  const [plate, figure] = [$("hdrHPWrap"), $("hdrHP")];
+  if (!plate || !figure) return;
+  const text = (hp: number) => `${hp}${hpTemp ? `+${hpTemp}` : ""}/${hpMax}`;
+  stopCount(figure);
+  figure.textContent = text(hpCur);
+  if (last?.id === c.id) hpChanged(plate, figure, last.hp, hpCur, text);
+  last = { id: c.id, hp: hpCur };
+  plate.style.setProperty("--hp", `${Math.min(1, hpCur / hpMax)}`);
+  plate.classList.toggle("hurt", hpCur > 0 && hpCur <= hpMax / 2);
+  plate.classList.toggle("down", hpCur <= 0);
+  plate.classList.toggle("dead", isDead(c));
+}

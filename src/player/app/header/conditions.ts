@@ -1,0 +1,137 @@
+// The chips under the header: what the character is under, and the rules of it.
+import { downOf } from "../../../combat/rules";
+import { condId } from "../../../core/board/minis";
+import type { ConditionEntry } from "../../../core/board/types";
+import { conditionHelp } from "../../../core/conditions";
+import type { Edition } from "../../data/rows";
+import { selfConditions } from "../../rolls/modes";
+import { $, char, el } from "../app";
+import { button, hint } from "../parts";
+import { markDirty } from "../save";
+import { sheet, toast } from "../sheets";
+import { syncTopbarHeight } from "./height";
+import { ownToken } from "./seat";
+
+// ---------------------------------------------------------------- exhaustion
+
+/** The 2014 rules: each level brings its effect on top of the lower ones'. */
+const CLASSIC_LEVELS = [
+  "Disadvantage on ability checks.",
+  "Speed halved.",
+  "Disadvantage on attack rolls and saving throws.",
+  "Hit point maximum halved.",
+  "Speed reduced to 0.",
+  "Death.",
+];
+
+const levelOf = (level: unknown): number => Math.min(6, Math.max(0, Math.trunc(Number(level)) || 0));
+
+/** What a level of exhaustion does, in words. */
+export function exhaustionEffect(level: number, edition: Edition): string {
+  const n = levelOf(level);
+  if (n === 0) return "Not exhausted. A long rest removes one level.";
+  if (n === 6) return "Level 6: death.";
+  if (edition === "one") {
+    return `−${2 * n} to every D20 Test (attacks, checks, saves); speed −${5 * n} ft. A long rest removes one level.`;
+  }
+  return `${CLASSIC_LEVELS.slice(0, n).join(" ")} A long rest (with food and drink) removes one level.`;
+}
+
+// ---------------------------------------------------------------- a condition's rules
+
+/** Opens a condition's rules under the chip's label; `c` adds the rounds, the ending save and the DM's note. */
+export function openCondition(label: string, id: string, c?: ConditionEntry): void {
+  sheet(label, (body) => {
+    const rules =
+      id === "exhaustion" ? exhaustionEffect(levelOf(char?.exhaustion), char?.edition ?? "classic") : conditionHelp(id);
+    if (rules) body.append(el("p", "reading", rules));
+    if (c?.rounds) body.append(hint(`Rounds left: ${c.rounds}`));
+    if (c?.save) body.append(hint(`Ends with a ${c.save.abil} save (DC ${c.save.dc})`));
+    if (c?.note) body.append(hint(`The DM’s note: ${c.note}`));
+  });
+}
+
+// ---------------------------------------------------------------- chips
+
+/** A condition as its chip words it: "Poisoned · 2 rounds · CON 13 save". */
+function conditionLabel(id: string, { rounds, save }: Partial<ConditionEntry>): string {
+  const parts = [`${id.charAt(0).toUpperCase()}${id.slice(1)}`];
+  if (typeof rounds === "number") parts.push(`${rounds} ${rounds === 1 ? "round" : "rounds"}`);
+  if (save) parts.push(`${save.abil} ${save.dc} save`);
+  return parts.join(" · ");
+}
+
+function chip(label: string, rule: string, cls = "", c?: ConditionEntry): HTMLElement {
+  const made = button(label, () => openCondition(label, rule, c), `cond-chip ${cls}`.trim());
+  if (c?.note) made.title = c.note;
+  return made;
+}
+
+/** Names the spell that the character keeps going, with a way to let it go. */
+function spellChip(spell: string): HTMLElement {
+  const made = el("span", "cond-chip conc", `Concentrating: ${spell} `);
+  const end = button("×", () => {
+    endConcentration();
+    markDirty();
+    paintConds();
+  });
+  end.ariaLabel = `end concentration on ${spell}`;
+  made.append(end);
+  return made;
+}
+
+function endConcentration(): void {
+  if (char) delete char.concentration;
+}
+
+function chips(): HTMLElement[] {
+  const token = ownToken();
+  const conds: readonly (ConditionEntry | string)[] = token ? (token.conds ?? []) : selfConditions();
+  const ids = conds.map(condId);
+  const made = conds.flatMap((c) => {
+    const [id, entry] = [condId(c), typeof c === "string" ? undefined : c];
+    return id ? [chip(conditionLabel(id, entry ?? {}), id, "", entry)] : [];
+  });
+  const spell = char?.concentration;
+  if (token?.conc && !spell) made.push(chip("Concentrating", "concentrating", "conc"));
+  const down = downOf(char);
+  if (down && !down.dead && !ids.includes("unconscious")) {
+    made.push(chip(`Unconscious · ${down.stable ? "stable" : "dying"}`, "unconscious", "down"));
+  }
+  if (spell) made.push(spellChip(spell));
+  const exhaustion = levelOf(char?.exhaustion);
+  if (exhaustion) made.push(chip(`Exhaustion ${exhaustion}`, "exhaustion"));
+  return made;
+}
+
+let drawn = "";
+
+/** Repaints the condition chips. */
+export function paintConds(): void {
+  const strip = $("hdrConds");
+  if (!strip) return;
+  const made = chips();
+  const signature = made.map((one) => one.textContent).join("|");
+  if (signature === drawn) return; // screen readers would read them all again
+  drawn = signature;
+  strip.replaceChildren(...made);
+  strip.classList.toggle("hidden", !made.length);
+  syncTopbarHeight();
+}
+
+// ---------------------------------------------------------------- concentration that the DM ended
+
+let watched: { id: string | undefined; conc: boolean } = { id: undefined, conc: false };
+
+/** Ends the open character's concentration when the DM ended it on the board. */
+export function followConc(): void {
+  const token = ownToken();
+  const had = watched.id === char?.id && watched.conc;
+  watched = { id: char?.id, conc: token?.conc === true };
+  const spell = char?.concentration;
+  if (!had || !token || token.conc || !spell) return;
+  toast(`you lost concentration on ${spell}`);
+  endConcentration();
+  markDirty();
+  paintConds();
+}

@@ -1,0 +1,297 @@
+// Putting one screen's edits onto a newer copy of the same character. Pure but for the record that it changes in place.
+import type { GrantedContent, ItemGrant } from "../../core/bus/types";
+import { COIN_KINDS } from "../../core/coins";
+import { asText, clamp } from "../../core/geo";
+import { attunementCap } from "../character/charmodel";
+import type { CharacterRecord, InventoryEntry } from "../character/types";
+import { isRecord } from "../character/values";
+
+type Fields = Record<string, unknown>;
+
+/** A deep copy of stored data. The views of the class list become plain values in it. */
+export function copyOf<Value>(value: Value): Value {
+  return value === undefined ? value : JSON.parse(JSON.stringify(value));
+}
+
+/** Whether two stored values say the same, in whatever order their members stand. */
+export function same(a: unknown, b: unknown): boolean {
+  if (a === b) return true;
+  if (Array.isArray(a) && Array.isArray(b)) return a.length === b.length && a.every((item, i) => same(item, b[i]));
+  if (!isRecord(a) || !isRecord(b)) return false;
+  return [...new Set([...Object.keys(a), ...Object.keys(b)])].every((key) => same(a[key], b[key]));
+}
+
+/** What says where a record stands at the table. It belongs to the copy that the table holds. */
+const BOOKKEEPING: ReadonlySet<string> = new Set(["id", "_rev", "_writes", "_grants"]);
+
+const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {});
+const listOf = <Item>(value: Item[] | undefined): Item[] => (Array.isArray(value) ? value : []);
+const countOf = (value: unknown): number => (typeof value === "number" && Number.isFinite(value) ? value : 0);
+
+/** The names of the members that differ, those of `base` first. */
+const changed = (base: Fields, mine: Fields): string[] =>
+  [...new Set([...Object.keys(base), ...Object.keys(mine)])].filter((key) => !same(base[key], mine[key]));
+
+/** Whether two copies of a character differ in anything but where they stand at the table. */
+export function isEdited(base: CharacterRecord, mine: CharacterRecord): boolean {
+  return changed(base as unknown as Fields, mine as unknown as Fields).some((key) => !BOOKKEEPING.has(key));
+}
+
+/** Takes a member as it is in `mine`, or away where `mine` has none. */
+function take(onto: Fields, mine: Fields, key: string): void {
+  if (mine[key] === undefined) delete onto[key];
+  else onto[key] = copyOf(mine[key]);
+}
+
+/** A member's own way to be merged: from `base` to `mine`, onto what the newer copy has; answers what that becomes. */
+type Rule = (base: unknown, mine: unknown, fresh: unknown) => unknown;
+
+/**
+ * Applies to `fresh` what changed from `base` to `mine`: counts by their difference, name lists by what came and went,
+ * hit points and resources field by field, anything else as it is in `mine`. Answers the fields it changed. `note` takes
+ * sentences for the player, such as an item that had to lose its attunement. Normalise the class list afterwards.
+ */
+export function mergeEdits(
+  base: CharacterRecord,
+  mine: CharacterRecord,
+  fresh: CharacterRecord,
+  note: (text: string) => void = () => {},
+): (keyof CharacterRecord)[] {
+  const [from, to, onto] = [base, mine, fresh] as unknown as [Fields, Fields, Fields];
+  const edited = changed(from, to).filter((key) => !BOOKKEEPING.has(key));
+  for (const key of edited) {
+    const rule = RULES.get(key);
+    if (key === "inventory") mergePack(base, mine, fresh, note);
+    else if (rule) onto[key] = rule(from[key], to[key], onto[key]);
+    else take(onto, to, key);
+  }
+  return edited as (keyof CharacterRecord)[];
+}
+
+// ---------------------------------------------------------------- the rules
+
+/** Members one by one, each as it is in `mine` where that changed it. */
+const byMember: Rule = (base, mine, fresh) => {
+  const [from, to, onto] = [fieldsOf(base), fieldsOf(mine), { ...fieldsOf(fresh) }];
+  for (const key of changed(from, to)) take(onto, to, key);
+  return onto;
+};
+
+/** Slots spent: one spent here and one spent there are two. */
+const bySlot: Rule = (base, mine, fresh) => {
+  const [from, to, onto] = [base, mine, fresh].map((list) => listOf(list as number[]));
+  const levels = Math.max(from!.length, to!.length, onto!.length);
+  return Array.from({ length: levels }, (_, level) => {
+    const [was, is, there] = [from, to, onto].map((list) => countOf(list![level]));
+    return was === is ? there : clamp(there! + is! - was!, 0, 99);
+  });
+};
+
+const COINS_MAX = 9_999_999;
+
+const byCoin: Rule = (base, mine, fresh) => {
+  const [from, to, purse] = [fieldsOf(base), fieldsOf(mine), { ...fieldsOf(fresh) }];
+  for (const kind of COIN_KINDS) {
+    const difference = countOf(to[kind]) - countOf(from[kind]);
+    if (difference) purse[kind] = clamp(countOf(purse[kind]) + difference, 0, COINS_MAX);
+  }
+  return purse;
+};
+
+/** Names that went here go, names that came here come. */
+const byName: Rule = (base, mine, fresh) => {
+  const [from, to, names] = [base, mine, fresh].map((list) => [...listOf(list as string[])]);
+  for (const gone of from!.filter((name) => !to!.includes(name))) {
+    const at = names!.indexOf(gone);
+    if (at >= 0) names!.splice(at, 1);
+  }
+  return [
+    ...names!,
+    ...to!.filter((name, i) => !from!.includes(name) && to!.indexOf(name) === i && !names!.includes(name)),
+  ];
+};
+
+/** Whose each spell is. A copy that says nothing of it was written by a version that did not know yet. */
+const byOwner: Rule = (base, mine, fresh) => {
+  const [from, to, onto] = [fieldsOf(base), fieldsOf(mine), { ...fieldsOf(fresh) }];
+  if (!Object.keys(onto).length) return copyOf(to);
+  for (const cls of changed(from, to)) {
+    const [was, is, bucket] = [fieldsOf(from[cls]), fieldsOf(to[cls]), { ...fieldsOf(onto[cls]) }];
+    for (const list of changed(was, is)) bucket[list] = byName(was[list], is[list], bucket[list]);
+    onto[cls] = bucket;
+  }
+  return onto;
+};
+
+const bySpellList: Rule = (base, mine, fresh) => {
+  const [from, to, onto] = [fieldsOf(base), fieldsOf(mine), { ...fieldsOf(fresh) }];
+  for (const key of changed(from, to)) {
+    const [was, is, there] = [from[key], to[key], onto[key]];
+    if (Array.isArray(was) || Array.isArray(is)) onto[key] = byName(was, is, there);
+    else if (key === "byClass" && isRecord(is)) onto[key] = byOwner(was, is, there);
+    else if (typeof was === "number" && typeof is === "number" && typeof there === "number")
+      onto[key] = Math.max(0, there + is - was);
+    else take(onto, to, key);
+  }
+  return onto;
+};
+
+/** The members that two screens may both change and keep both changes. */
+const RULES: ReadonlyMap<string, Rule> = new Map([
+  ["hp", byMember],
+  ["res", byMember],
+  ["slots", bySlot],
+  ["pactSlots", bySlot],
+  ["coins", byCoin],
+  ["spells", bySpellList],
+]);
+
+// ---------------------------------------------------------------- the Pack
+
+const QUANTITY_MAX = 9999;
+const ENTRIES_MAX = 300;
+const NOTE_MAX = 300;
+
+const entriesOf = (c: Pick<CharacterRecord, "inventory">): InventoryEntry[] =>
+  listOf(c.inventory).filter((entry) => isRecord(entry));
+
+/** Entries of one stack are the same thing, but for those typed by hand: they may share a name. */
+const stackOf = (entry: { name: string; custom?: boolean }): string =>
+  `${entry.custom === true ? "c:" : ""}${asText(entry.name).trim().toLowerCase()}`;
+
+const quantityOf = (entry: InventoryEntry | undefined): number => {
+  if (!entry) return 0;
+  return entry.qty > 0 && Number.isFinite(entry.qty) ? Math.floor(entry.qty) : 1;
+};
+
+/** Which entry of a later list each one of `from` has become: the one like it, else the next of its stack. */
+function successors(from: InventoryEntry[], later: InventoryEntry[]): Map<InventoryEntry, InventoryEntry> {
+  const found = new Map<InventoryEntry, InventoryEntry>();
+  const free = new Set(later);
+  for (const isIt of [same, (a: InventoryEntry, b: InventoryEntry) => stackOf(a) === stackOf(b)]) {
+    for (const entry of from) {
+      const next = found.has(entry) ? undefined : [...free].find((one) => isIt(entry, one));
+      if (!next) continue;
+      found.set(entry, next);
+      free.delete(next);
+    }
+  }
+  return found;
+}
+
+/**
+ * Quantities count by their difference on both sides: a stack that was used up lost what `base` had of it, and leaves what
+ * came to it elsewhere. An entry's other fields follow the screen that changed them.
+ */
+function mergePack(
+  base: CharacterRecord,
+  mine: CharacterRecord,
+  fresh: CharacterRecord,
+  note: (text: string) => void,
+): void {
+  const [from, to, there] = [entriesOf(base), entriesOf(mine), entriesOf(fresh)];
+  const [here, elsewhere] = [successors(from, to), successors(from, there)];
+  const merged = new Map<InventoryEntry, InventoryEntry | null>(); // by the newer copy's entry; null: it is used up
+  const added: InventoryEntry[] = [];
+  const attuned: InventoryEntry[] = []; // by this screen
+
+  const put = (at: InventoryEntry | undefined, entry: InventoryEntry, wasAttuned: boolean) => {
+    if (at) merged.set(at, entry);
+    else added.push(entry);
+    if (entry.attuned && !wasAttuned) attuned.push(entry);
+  };
+
+  for (const was of from) {
+    const is = here.get(was);
+    if (same(was, is)) continue;
+    const entry = elsewhere.get(was);
+    const qty = Math.min(QUANTITY_MAX, quantityOf(entry) + quantityOf(is) - quantityOf(was));
+    if (qty <= 0) {
+      if (entry) merged.set(entry, null);
+    } else if (is) put(entry, { ...(byMember(entry ? was : {}, is, entry) as InventoryEntry), qty }, was.attuned);
+    else if (entry) merged.set(entry, { ...entry, qty });
+  }
+  const old = new Set(here.values());
+  for (const is of to) {
+    if (old.has(is)) continue;
+    const at = is.custom
+      ? undefined
+      : there.find((entry) => stackOf(entry) === stackOf(is) && merged.get(entry) !== null);
+    const stack = at && (merged.get(at) ?? at);
+    put(at, stack ? stacked(stack, is) : copyOf(is), stack?.attuned === true);
+  }
+
+  const pack = [...there.flatMap((entry) => (merged.has(entry) ? (merged.get(entry) ?? []) : [entry])), ...added];
+  fresh.inventory = pack;
+  const cap = attunementCap(fresh);
+  let over = pack.filter((entry) => entry.attuned).length - cap;
+  for (const entry of attuned.reverse()) {
+    if (over <= 0) break;
+    over -= 1;
+    entry.attuned = false;
+    note(`attunement is full (${cap}) after the other screen's change - ${entry.name} is not attuned`);
+  }
+}
+
+/** What a stack becomes when more of it comes: the Pack adds things by the same rule. */
+function stacked(stack: InventoryEntry, more: Partial<InventoryEntry>): InventoryEntry {
+  const [old, added] = [asText(stack.note), asText(more.note)];
+  const isKnown = !added || old.includes(added);
+  return {
+    ...copyOf(more),
+    ...stack,
+    qty: Math.min(QUANTITY_MAX, quantityOf(stack) + (more.qty ?? 1)),
+    equipped: stack.equipped || more.equipped === true,
+    attuned: stack.attuned || more.attuned === true,
+    note: (isKnown ? old : [old, added].filter(Boolean).join(" · ")).slice(0, NOTE_MAX),
+    item: { ...stack.item, ...copyOf(more.item) },
+  };
+}
+
+// ---------------------------------------------------------------- gifts
+
+const wholeOf = (value: unknown): number => Math.trunc(Number(value)) || 0;
+
+/** Does to a copy what the Pack did to the open character on a DM grant, a container's contents included. */
+export function grantOntoCopy(base: CharacterRecord, msg: ItemGrant): void {
+  const purse = { ...fieldsOf(base.coins) };
+  for (const kind of COIN_KINDS) {
+    const change = wholeOf(msg.coins?.[kind]);
+    if (change) purse[kind] = clamp(countOf(purse[kind]) + change, 0, COINS_MAX);
+  }
+  base.coins = purse as unknown as CharacterRecord["coins"];
+  base.inventory = entriesOf(base);
+  const { item, custom, note } = msg;
+  if (!asText(item?.name).trim()) return;
+  const contents = listOf(msg.contents)
+    .slice(0, ENTRIES_MAX)
+    .filter((one) => isRecord(one));
+  const qty = wholeOf(msg.qty) || 1;
+  // A container is there before what comes in it, and goes after it.
+  const moved = [{ name: item!.name, item, custom, note, qty }, ...contents];
+  for (const one of qty > 0 ? moved : moved.reverse()) changeStack(base.inventory, one);
+}
+
+function changeStack(pack: InventoryEntry[], gift: GrantedContent): void {
+  const name = asText(gift.name).trim();
+  const qty = wholeOf(gift.qty);
+  if (!name || !qty) return;
+  const isCustom = gift.custom === true;
+  const stack = stackOf({ name, custom: isCustom });
+  const at = isCustom && qty > 0 ? -1 : pack.findIndex((entry) => stackOf(entry) === stack);
+  const held = pack[at];
+  if (held && qty > 0) pack[at] = stacked(held, { qty, note: gift.note, item: gift.item });
+  else if (held && quantityOf(held) + qty > 0) pack[at] = { ...held, qty: quantityOf(held) + qty };
+  else if (held) pack.splice(at, 1);
+  else if (qty > 0 && pack.length < ENTRIES_MAX)
+    pack.push({
+      name,
+      qty: Math.min(QUANTITY_MAX, qty),
+      equipped: false,
+      attuned: false,
+      note: asText(gift.note),
+      item: copyOf(gift.item ?? {}),
+      ...(isCustom && { custom: true }),
+      ...(gift.inside && { inside: asText(gift.inside).slice(0, 120).toLowerCase() }),
+    });
+}

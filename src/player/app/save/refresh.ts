@@ -1,0 +1,105 @@
+// Taking in what the store holds, without losing what it lacks.
+import { normalizeCharacterClasses } from "../../character/charmodel";
+import { migrate } from "../../character/record";
+import type { StoreResult } from "../../character/store";
+import type { CharacterRecord } from "../../character/types";
+import { isRecord } from "../../character/values";
+import { fire, store } from "../app";
+import { copyOf, isEdited, same } from "../merge";
+import { toast } from "../sheets";
+import { asLink, carry, holds, markOf, revisionOf } from "./ledger";
+import { heedOtherWindows, isJoined, isUnsaved, open, paintUnsaved, type SaveLifecycle, settleCopies } from "./state";
+
+// ---------------------------------------------------------------- reading
+
+/** Answers older than what the table has told since are asked again, this many times. */
+const READINGS = 3;
+
+const expected = new Map<string, number>(); // by id: the highest revision heard of
+
+/** Notes that the table has this revision of a character, or a later one. */
+export function expectRevision(id: string, rev: unknown): void {
+  if (typeof rev === "number") expected.set(id, Math.max(rev, expected.get(id) ?? 0));
+}
+
+/** Whether the table is known to have a later revision than this page. */
+export function isBehind({ base }: SaveLifecycle): boolean {
+  return !!base && isJoined && revisionOf(base) < (expected.get(base.id) ?? 0);
+}
+
+/** The stored character, brought up to date. */
+export async function read(id: string): Promise<StoreResult<CharacterRecord>> {
+  for (let reading = 1; ; reading++) {
+    const found = await store.get(id);
+    if (!found.ok) return found;
+    const data = migrate({ ...found.data, id });
+    const isOld = isJoined && revisionOf(data) < (expected.get(id) ?? 0);
+    if (isOld && reading < READINGS) continue;
+    if (isOld) expected.delete(id); // the table itself has gone back
+    return { ...found, data };
+  }
+}
+
+// ---------------------------------------------------------------- taking in
+
+/** Whether the store's record is another one than this page knows. */
+export function isNews({ base }: SaveLifecycle, fresh: CharacterRecord): boolean {
+  if (!base) return true;
+  return isJoined ? revisionOf(fresh) > revisionOf(base) : markOf(fresh) !== markOf(base);
+}
+
+/** Puts the edits that a newer record lacks onto it, and shows the result. Answers whether anyone else had changed it. */
+export function take(life: SaveLifecycle, fresh: CharacterRecord): boolean {
+  heedOtherWindows(life);
+  const { record, mark } = life;
+  const sent = [...life.sent, { data: copyOf(asLink(life, record, mark)), on: null }];
+  const known = sent.findLast(({ data }) => holds(fresh, data))?.data ?? life.base;
+  const carried = carry({ base: life.base, sent }, fresh, (text) => toast(text, "warn"));
+  life.edited = markOf(carried.sent.at(-1)?.data ?? null) === mark;
+  life.sent = life.edited ? carried.sent.slice(0, -1) : carried.sent;
+  life.base = copyOf(fresh);
+  become(record as unknown as Fields, carried.record as unknown as Fields);
+  normalizeCharacterClasses(record);
+  settleCopies(life);
+  if (life === open()) {
+    fire("load");
+    paintUnsaved();
+  }
+  return !known || isEdited(known, fresh);
+}
+
+/** Reads the open character again when the table has a later one and nothing here is under way. */
+export async function catchUp(life: SaveLifecycle | null): Promise<void> {
+  const isIdle = () => !!life && life === open() && !life.writing && !isUnsaved(life);
+  if (!life?.base || !isIdle()) return;
+  const found = await read(life.record.id);
+  if (found.ok && isIdle() && isNews(life, found.data)) take(life, found.data);
+}
+
+// ---------------------------------------------------------------- in place
+
+type Fields = Record<string, unknown>;
+
+/** Makes a record say the same as another, and keeps its parts the objects that they were: screens may hold them. */
+function become(live: Fields, next: Fields): void {
+  for (const key of Object.keys(live)) if (next[key] === undefined) delete live[key];
+  for (const [key, value] of Object.entries(next)) {
+    const held = live[key];
+    if (same(held, value)) continue;
+    if (isRecord(held) && isRecord(value)) become(held, value);
+    else if (Array.isArray(held) && Array.isArray(value)) becomeList(held, value);
+    else live[key] = value;
+  }
+}
+
+function becomeList(live: unknown[], next: readonly unknown[]): void {
+  const left = [...live];
+  const list = next.map((item) => {
+    const at = isRecord(item) ? left.findIndex((one) => isRecord(one) && one.name === item.name) : -1;
+    if (at < 0) return item;
+    const [one] = left.splice(at, 1) as [Fields];
+    become(one, item as Fields);
+    return one;
+  });
+  live.splice(0, live.length, ...list);
+}

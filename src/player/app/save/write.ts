@@ -1,0 +1,286 @@
+// Getting a character's edits into the store: when, how often, and what becomes of each answer.
+import { fail, type SaveAnswer, type StoreRefusal, type StoreResult } from "../../character/store";
+import { store } from "../app";
+import { hooks } from "../hooks";
+import { copyOf } from "../merge";
+import { type ToastKind, toast } from "../sheets";
+import { asLink, type Link, nextMark, revisionOf } from "./ledger";
+import { paintDeviceNote, setOpenedOffline } from "./line";
+import { findAtTable, placeOf, settleIn } from "./place";
+import { catchUp, expectRevision, isBehind, isNews, read, take } from "./refresh";
+import {
+  forget,
+  isJoined,
+  isLookedAfter,
+  isUnsaved,
+  isWritable,
+  keepCopy,
+  lifecycles,
+  markReadOnly,
+  open,
+  paintUnsaved,
+  RETRY_FIRST,
+  type SaveLifecycle,
+  settleCopies,
+} from "./state";
+
+/** From the last edit of a burst to its save, ms. */
+const PAUSE = 900;
+const RETRY_LAST = 60_000;
+
+/** A save that meets ever newer copies, or ids that others have, tries this often before it waits again. */
+const ROUNDS = 6;
+
+// ---------------------------------------------------------------- when
+
+/** Saves after the pause that follows an edit. */
+export function saveSoon(life: SaveLifecycle): void {
+  if (life.timer) clearTimeout(life.timer);
+  life.timer = setTimeout(() => void save(life), PAUSE);
+}
+
+/** Tries again after a while, each time a longer one, unless an edit's own save comes first. */
+export function retryLater(life: SaveLifecycle): void {
+  if (life.timer) return;
+  life.timer = setTimeout(() => void save(life), life.retryMs);
+  life.retryMs = Math.min(RETRY_LAST, 2 * life.retryMs);
+}
+
+/** Saves now what is unsaved, after a save already out. Never rejects. */
+export async function save(life: SaveLifecycle): Promise<void> {
+  if (life.timer) clearTimeout(life.timer);
+  life.timer = null;
+  while (life.writing) await life.writing;
+  if (!isLookedAfter(life) || !isUnsaved(life) || life.refused || !isWritable(life)) return;
+  life.writing = write(life)
+    .catch((failure) => void noAnswer(life, failure))
+    .finally(() => {
+      life.writing = null;
+    });
+  await life.writing;
+  if (!isUnsaved(life) && life !== open()) forget(life);
+  else if (isBehind(life)) void catchUp(life);
+}
+
+/** Sends what waits for the table at once, when there is a new reason to hope. */
+export function resumeSaving(): void {
+  for (const life of lifecycles().filter(isUnsaved)) {
+    life.retryMs = RETRY_FIRST;
+    keepCopy(life); // the device may have found room since
+    if (!life.writing) void save(life);
+  }
+}
+
+/** The page may not come back: what is unsaved is handed to the browser, which sends it without the page. */
+function sendLast(): void {
+  for (const life of lifecycles()) {
+    // Only over a record that is there: nothing could be said of an id that turns out to be taken.
+    if (!isUnsaved(life) || !isWritable(life) || life.base?.id !== life.record.id) continue;
+    const link = nextLink(life, life.record.id);
+    keepCopy(life);
+    store.saveBeacon(link.data);
+  }
+}
+
+addEventListener("online", resumeSaving);
+addEventListener("pagehide", sendLast);
+document.addEventListener("visibilitychange", () => {
+  if (!document.hidden) resumeSaving();
+  else for (const life of lifecycles()) void save(life);
+});
+
+// ---------------------------------------------------------------- one save
+
+type Answer = StoreResult<SaveAnswer, SaveAnswer>;
+
+/** A state that got no answer: it is written again as it was, before what came after it. */
+function unanswered({ base, sent, taken }: SaveLifecycle): Link | null {
+  const last = sent.at(-1);
+  return last?.on === revisionOf(base) && !taken.has(last.data.id) ? last : null;
+}
+
+/** What has to be written next. */
+function nextLink(life: SaveLifecycle, id: string): Link {
+  const waiting = unanswered(life);
+  if (waiting) return waiting;
+  const link = { data: { ...copyOf(asLink(life, life.record, life.mark)), id }, on: revisionOf(life.base) };
+  life.sent.push(link);
+  life.mark = nextMark(life.mark);
+  life.edited = false;
+  return link;
+}
+
+/** Takes back a state that the store refused: its edits go with the next. */
+function takeBack(life: SaveLifecycle, link: Link): void {
+  life.sent = life.sent.filter((one) => one !== link);
+  life.edited = true;
+}
+
+async function write(life: SaveLifecycle): Promise<void> {
+  for (let round = 0; round < ROUNDS; round++) {
+    if (!life.base && !(await isNewThere(life))) return;
+    const id = unanswered(life)?.data.id ?? (await placeOf(life));
+    if (!isLookedAfter(life)) return;
+    if (id === null) {
+      const error = store.capabilities().error ?? "the characters there could not be read - nothing was saved";
+      return void (await refused(life, null, fail(0, "unavailable", error)));
+    }
+    const link = nextLink(life, id);
+    keepCopy(life);
+    const answer = await send(life, link);
+    if (!isLookedAfter(life)) return;
+    if (answer.ok) await stored(life, link, answer.data);
+    else if (!(await refused(life, link, answer))) return;
+    if (!isUnsaved(life) || life.timer) return;
+  }
+  saveSoon(life);
+}
+
+/** Writes one state. On the device nothing guards a record against a second window: it is looked at first. */
+async function send(life: SaveLifecycle, { data }: Link): Promise<Answer> {
+  if (life.base?.id !== data.id) return store.create(data);
+  const there = isJoined ? null : await store.get(data.id);
+  return there?.ok && isNews(life, there.data) ? fail(409, "stale", "") : store.save(data);
+}
+
+async function stored(life: SaveLifecycle, link: Link, { rev }: SaveAnswer): Promise<void> {
+  const at = life.sent.indexOf(link);
+  // Otherwise a newer record has been taken in since, and this state with it.
+  if (at >= 0) {
+    const later = life.sent.slice(at + 1);
+    life.sent = later.filter(({ on }) => on === null);
+    life.edited ||= life.sent.length < later.length;
+    const old = life.base;
+    const { id } = life.record;
+    life.base = { ...link.data, _rev: rev };
+    life.record._rev = rev;
+    life.record._writes = link.data._writes;
+    life.isBlind = false;
+    if (id !== link.data.id) settleIn(life, link.data.id);
+    settleCopies(life, id);
+    if (id !== link.data.id && old) await store.remove(id); // one that stays is a duplicate that the player can delete
+  }
+  life.retryMs = RETRY_FIRST;
+  life.failed = false;
+  if (life !== open()) return;
+  setOpenedOffline(false);
+  paintUnsaved();
+}
+
+// ---------------------------------------------------------------- refusals
+
+/** Deals with a refusal; answers whether to write again at once. */
+async function refused(life: SaveLifecycle, link: Link | null, answer: StoreRefusal<unknown>): Promise<boolean> {
+  const { status, code, data, error } = answer;
+  if (isNoAnswer(answer)) return noAnswer(life, error ?? `the table answered ${status}`);
+  if (link && code === "stale") return mergeNewer(life, link);
+  if (link && code === "collision") {
+    life.taken.add(link.data.id); // if by this very character, whose creation was not answered, the next round finds it
+    return true;
+  }
+  if (code === "unclaimed" && life === open()) return claim(life);
+
+  if (link) takeBack(life, link);
+  life.failed = true;
+  life.refused = true;
+  keepCopy(life);
+  const isAnothers = status === 403;
+  if (isAnothers) markReadOnly(life.record.id);
+  const sentence = isAnothers
+    ? "this sheet belongs to another player — changes are not saved"
+    : code === "registry"
+      ? "character ownership store is unavailable"
+      : error || `the table did not save this sheet: ${(data as SaveAnswer | null)?.error || `refused (${status})`}`;
+  tell(life, sentence);
+  if (!isJoined && (code === "quota" || code === "unavailable" || life !== open()))
+    rescue(life, "This character could not be saved to this device. Write it to a file now so it is not lost.");
+  if (life !== open()) forget(life);
+  return false;
+}
+
+/** Whether nobody has judged the write: the request or its answer got lost, or the table is not itself. */
+export function isNoAnswer({ status, code }: StoreRefusal<unknown>): boolean {
+  return isJoined && code !== "registry" && (status === 0 || status === 408 || status === 429 || status >= 500);
+}
+
+function noAnswer(life: SaveLifecycle, why: unknown): false {
+  console.warn("[player] character save failed", why);
+  const isKept = life.kept?.dirty === true;
+  tell(life, isKept ? "save failed - kept on this phone, will retry" : "save failed — will retry", null);
+  life.failed = true;
+  if (life === open()) paintDeviceNote();
+  retryLater(life);
+  return false;
+}
+
+/** Of a character that was left the player hears only once, and only that its last changes are not where they belong. */
+function tell(life: SaveLifecycle, sentence: string, kind: ToastKind | null = "bad"): void {
+  if (life === open()) toast(sentence, kind ?? undefined);
+  else if (!life.failed) toast(`could not save ${life.record.name.trim() || "the last sheet"} before switching`, "bad");
+}
+
+function rescue(life: SaveLifecycle, why: string): void {
+  hooks.fileRescue?.(why, copyOf(life.record));
+}
+
+/** The table has a newer copy, or this very state: its first answer got lost. */
+async function mergeNewer(life: SaveLifecycle, { on }: Link): Promise<boolean> {
+  if (on !== null && revisionOf(life.base) > on) return true; // taken in while this write was out
+  const { id } = life.record;
+  if (on !== null) expectRevision(id, on + 1);
+  const found = await read(id);
+  if (!isLookedAfter(life)) return false;
+  if (!found.ok) return refused(life, null, found);
+  if (life.isBlind)
+    rescue(
+      life,
+      "The copy on this phone could not be merged with the newer sheet. Write it to a file so it is not lost.",
+    );
+  life.isBlind = false;
+  const isOthers = take(life, found.data);
+  if (isOthers && life === open())
+    toast(
+      isUnsaved(life)
+        ? "this sheet also changed on another screen - opened the newer copy and kept your changes"
+        : "this sheet was changed on another screen - opened the newer copy",
+      "warn",
+    );
+  return true;
+}
+
+/** Makes sure that a new character is not at the table yet. False when nobody can tell. */
+async function isNewThere(life: SaveLifecycle): Promise<boolean> {
+  const there = await findAtTable(life);
+  if (!isLookedAfter(life)) return false;
+  if (there === "unknown") return noAnswer(life, "the characters at the table could not be read");
+  if (!there) return true;
+  const { id } = life.record;
+  settleIn(life, there.id);
+  take(life, there);
+  settleCopies(life, id);
+  return isUnsaved(life);
+}
+
+/** The DM has released the sheet while it was open here. */
+async function claim(life: SaveLifecycle): Promise<boolean> {
+  const { ok, status } = await store.claim(life.record.id);
+  if (life !== open()) return false;
+  if (ok) {
+    toast("this character was released by the DM - it is yours again", "ok");
+    return true;
+  }
+  if (status === 0 || status === 408 || status === 429 || status >= 500) {
+    toast("could not claim this character - will retry", "warn");
+    life.failed = true;
+    retryLater(life);
+    return false;
+  }
+  markReadOnly(life.record.id);
+  life.failed = true;
+  toast("another player has claimed this character - changes are not saved", "bad");
+  rescue(
+    life,
+    "This character now belongs to another player at the table. Write your copy to a file so your changes are not lost.",
+  );
+  return false;
+}

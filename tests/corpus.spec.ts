@@ -1,0 +1,83 @@
+import type { Page, Route } from "@playwright/test";
+import { expect, test } from "./page";
+import type { Library } from "./pages/corpus";
+
+declare const library: Library;
+
+const PAGE = "/corpus.html";
+const WORKER = "**/indexer.worker.js";
+const ENGINE = "**/engine.js";
+const lacks = (route: Route) => route.fulfill({ status: 404 });
+
+/** Starts the corpus, asks at once and again when everything has loaded. */
+const ask = (page: Page) =>
+  page.evaluate(async () => {
+    const corpus = library.start();
+    const early = corpus.find("spell", "Fireball");
+    await corpus.settled("monster");
+    const found = await corpus.search("fireboll");
+    const asked = await Promise.all([corpus.find("spell", "FIREBALL!"), corpus.find("spell", "Zzz"), corpus.get(-1)]);
+    return {
+      ...{ mode: corpus.mode, early: await early, asked },
+      spells: found?.groups[0]?.rows.map((row) => row.name),
+      files: library.told.flatMap((m) => (m.op === "progress" && m.ok ? m.file : [])).length,
+    };
+  });
+
+const SPELLS = ["Fireball", "Delayed Blast Fireball"];
+
+test("a worker loads the corpus and answers meanwhile", async ({ open }) => {
+  const page = await open(PAGE, { device: "phone" });
+  const { early, asked, ...rest } = await ask(page);
+  expect(rest).toEqual({ mode: "worker", spells: SPELLS, files: 11 });
+  expect(typeof early).toBe("number");
+  expect(asked).toEqual([expect.any(Number), -1, null]);
+  expect(asked[0]).toBeGreaterThanOrEqual(0);
+});
+
+test("the page does the work where no worker can", async ({ open }) => {
+  const bare = await open(PAGE, { before: (page) => page.addInitScript("delete globalThis.Worker") });
+  expect(await ask(bare)).toMatchObject({ mode: "page", spells: SPELLS, files: 11 });
+  const broken = await open(PAGE, { before: (page) => page.route(WORKER, lacks), expects: [/indexer\.worker/] });
+  expect(await ask(broken)).toMatchObject({ mode: "page", early: null, spells: SPELLS, files: 11 });
+});
+
+test("a file that is missing can be tried again", async ({ open }) => {
+  const page = await open(PAGE, {
+    before: (p) => p.route("**/data/items.json", lacks, { times: 1 }),
+    expects: [/items\.json/],
+  });
+  const seen = await page.evaluate(async () => {
+    const corpus = library.start();
+    await corpus.settled("item");
+    const missing = [await corpus.find("item", "Rope"), corpus.failed.length];
+    await corpus.settled("monster");
+    while (!corpus.ready) await new Promise((go) => setTimeout(go, 10));
+    const failed = [...corpus.failed];
+    corpus.retry();
+    await corpus.settled("item");
+    while (library.told.at(-1)?.op !== "ready") await new Promise((go) => setTimeout(go, 10));
+    const errors = library.told.flatMap((m) => (m.op === "progress" && !m.ok ? m.error : []));
+    return { missing, failed, errors, left: corpus.failed, found: await corpus.find("item", "Rope") };
+  });
+  expect(seen).toMatchObject({ missing: [-1, 0], failed: ["items"], errors: ["HTTP 404"], left: [] });
+  expect(seen.found).toBeGreaterThanOrEqual(0);
+});
+
+test("every question is answered even where the engine cannot load", async ({ open }) => {
+  const page = await open(PAGE, {
+    before: async (p) => {
+      await p.route(WORKER, lacks);
+      await p.route(ENGINE, lacks);
+    },
+    expects: [/indexer\.worker|engine/],
+  });
+  const seen = await page.evaluate(async () => {
+    const corpus = library.start();
+    const answers = [corpus.search("wish"), corpus.facets("spell")];
+    await corpus.settled("monster");
+    answers.push(corpus.search("wish"));
+    return { answers: await Promise.all(answers), failed: corpus.failed.length, told: library.told.length };
+  });
+  expect(seen).toEqual({ answers: [null, null, null], failed: 11, told: 12 });
+});

@@ -1,0 +1,47 @@
+// The whole Player app, with tabs that only say who is open and how often they were drawn.
+import { char } from "../../src/player/app/app";
+import { openJoinSheet } from "../../src/player/app/join";
+import { card, hint } from "../../src/player/app/parts";
+import { markDirty } from "../../src/player/app/save";
+import type { TabId, TabModule } from "../../src/player/app/tabs";
+import { ROOMS } from "../../src/player/app/tabs/rooms";
+import { PREGENS } from "../../src/player/character/pregens";
+import { LocalStore } from "../../src/player/character/store";
+
+function standIn(name: string): TabModule {
+  let pane: HTMLElement | null = null;
+  let drawn = 0;
+  const draw = () => {
+    drawn++;
+    pane?.replaceChildren(card(name, hint(char ? char.name : "No character"), hint(`drawn ${drawn}`)));
+  };
+  return {
+    init: (given) => {
+      pane = given;
+      draw();
+    },
+    refresh: draw,
+  };
+}
+
+const NAMES: readonly (readonly [TabId, string])[] = [
+  ["character", "Sheet"],
+  ["abilities", "Traits"],
+  ["skills", "Skills"],
+];
+let isBroken = location.search === "?broken"; // the first tab fails to load once
+for (const [id, name] of NAMES) {
+  ROOMS.set(id, async () => {
+    if (isBroken) {
+      isBroken = false;
+      throw new Error("no such file");
+    }
+    return standIn(name);
+  });
+}
+
+const kit = { heroes: PREGENS, LocalStore, markDirty, openJoinSheet };
+export type SheetKit = typeof kit;
+Object.assign(globalThis, { kit });
+
+await import("../../src/player/app/boot");

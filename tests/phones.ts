@@ -1,0 +1,60 @@
+// Phones with the whole Player app, alone or at the table, and the DM's hand on them.
+import type { APIRequestContext, Page } from "@playwright/test";
+import type { BusMessage } from "../src/core/bus/types";
+import type { CharacterRecord } from "../src/player/character/types";
+import type { Open, OpenOptions } from "./page";
+import type { Table } from "./table";
+
+/** Where the flows find the app: with stand-ins behind its tabs. */
+export const PLAYER = "/sheet.html";
+
+/** Whoever wonders what is open asks the app itself. */
+export const openCharacter = (page: Page): Promise<CharacterRecord | null> =>
+  page.evaluate(() => globalThis.__jwp?.char ?? null);
+
+/** A phone that plays alone, with one of the ready-made heroes open. */
+export async function playAlone(open: Open, hero: string, options: OpenOptions = {}): Promise<Page> {
+  const page = await open(PLAYER, { device: "phone", ...options });
+  await page.getByRole("button", { name: "Play a ready-made hero" }).click();
+  await page.getByRole("button", { name: new RegExp(hero) }).click();
+  await page.locator("#hdrHP").getByText(/\d/).waitFor();
+  return page;
+}
+
+/** A phone that the table has let in and that hears its messages, with its player's name given. */
+export async function joinTable(open: Open, table: Table, name: string, options: OpenOptions = {}): Promise<Page> {
+  const page = await open(`${PLAYER}#jw-joined`, {
+    device: "phone",
+    ...options,
+    before: async (page) => {
+      await page.request.get(`/?key=${table.playerKey}`);
+      if (name) await page.addInitScript((given) => localStorage.setItem("jwp_player_name", given), name);
+      await options.before?.(page);
+    },
+  });
+  await page.waitForFunction(() => globalThis.__jwp?.bus.linkState() === "up");
+  return page;
+}
+
+export interface Dm {
+  say: (msg: BusMessage) => Promise<void>;
+  /** Hands a character to the phone of that player, or to nobody. */
+  assign: (id: string, player: string | null) => Promise<void>;
+}
+
+/** The DM of a table, at no screen. */
+export async function sitAsDm(request: APIRequestContext, table: Table): Promise<Dm> {
+  await request.get(`${table.url}/?key=${table.dmKey}`);
+  const post = async (path: string, data: unknown) => {
+    const answer = await request.post(`${table.url}${path}`, { data });
+    if (!answer.ok()) throw new Error(`${path}: ${await answer.text()}`);
+  };
+  return {
+    say: (msg) => post("/api/bus", { src: "dm-of-the-flow", msg }),
+    assign: async (id, player) => {
+      const { players } = await (await request.get(`${table.url}/api/players`)).json();
+      const phone = players.find((one: { name: string }) => one.name === player);
+      await post("/api/assign-character", { id, device: phone?.device ?? null });
+    },
+  };
+}

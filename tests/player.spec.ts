@@ -1,0 +1,187 @@
+import type { Page } from "@playwright/test";
+import { PREGENS } from "../src/player/character/pregens";
+import type { CharacterRecord } from "../src/player/character/types";
+import { expect, test } from "./page";
+import { joinTable, openCharacter, PLAYER, playAlone, sitAsDm } from "./phones";
+
+const toast = (page: Page) => page.locator("#toast");
+const dialog = (page: Page) => page.getByRole("dialog").last();
+const hero = (n: number, given: Partial<CharacterRecord> = {}): CharacterRecord => ({ ...PREGENS[n]!.sheet, ...given });
+
+/** A finger over the panes, from one point to another, in so many milliseconds. */
+async function swipe(page: Page, [x, y]: [number, number], dx: number, dy = 0, ms = 100): Promise<void> {
+  const devtools = await page.context().newCDPSession(page);
+  const at = Date.now() / 1000;
+  const touch = (type: "touchStart" | "touchMove" | "touchEnd", x: number, y: number, after: number) =>
+    devtools.send("Input.dispatchTouchEvent", {
+      type,
+      touchPoints: type === "touchEnd" ? [] : [{ x, y }],
+      timestamp: at + after / 1000,
+    });
+  await touch("touchStart", x, y, 0);
+  await touch("touchMove", x + dx, y + dy, ms / 2);
+  await touch("touchEnd", x + dx, y + dy, ms);
+  await devtools.detach();
+}
+
+test("alone: a hero opens from the chooser, and a reload brings it back", async ({ open }) => {
+  const asked: string[] = [];
+  const page = await playAlone(open, "Pellam", {
+    before: async (page) => {
+      page.on("request", (request) => asked.push(new URL(request.url()).pathname));
+    },
+  });
+  await expect(page.locator("#charNameText")).toHaveText("Pellam Duskwright");
+  await expect(page.locator("#plates .plate:visible")).toHaveText(["13DC", "+5ATK", "12AC", "8/8HP", "30SPEED"]);
+  await expect(page.locator("#hdrSpeedPlate")).toHaveAttribute("aria-label", "Speed 30 ft");
+  await page.reload();
+  await expect(page.locator("#hdrHP")).toHaveText("8/8");
+  expect(asked.filter((path) => path.startsWith("/api/"))).toEqual([]);
+
+  // Asked for, the chooser also comes back after a reload.
+  await page.getByRole("button", { name: "Switch character" }).tap();
+  await expect(dialog(page)).toContainText("Your characters");
+  await page.reload();
+  await expect(dialog(page)).toContainText("Your characters");
+  await expect(page.locator("#charNameText")).toHaveText("Kestrelon");
+});
+
+test("tabs open by press and by swipe, and only those that are there", async ({ open }) => {
+  const page = await playAlone(open, "Torva");
+  const tabs = page.locator("#tabs > .tab:visible");
+  const shown = page.locator(".pane.active");
+  await expect(tabs).toHaveText([/Sheet/, /Traits/, /Skills/]);
+  await tabs.nth(1).tap();
+  await expect(shown).toContainText("drawn 1");
+  await tabs.nth(1).tap();
+  await expect(shown).toContainText("drawn 2");
+  await expect(tabs.nth(1)).toHaveAttribute("aria-selected", "true");
+
+  const middle: [number, number] = [200, 400];
+  await swipe(page, middle, -80);
+  await expect(shown).toHaveAttribute("aria-label", "Skills");
+  const still: [start: [number, number], dx: number, dy: number, ms: number][] = [
+    [middle, -80, 0, 100], // nothing lies further on
+    [middle, 69, 0, 100],
+    [middle, 80, 46, 100],
+    [middle, 80, 0, 700],
+    [[15, 400], 80, 0, 100], // the phone's own gesture
+  ];
+  for (const [start, dx, dy, ms] of still) await swipe(page, start, dx, dy, ms);
+  await expect(shown).toHaveAttribute("aria-label", "Skills");
+  await swipe(page, middle, 80, 40, 500);
+  await expect(shown).toHaveAttribute("aria-label", "Traits");
+  await page.getByRole("button", { name: "Switch character" }).tap();
+  await expect(dialog(page)).toBeVisible();
+  await swipe(page, [200, 130], 80);
+  await expect(shown).toHaveAttribute("aria-label", "Traits");
+});
+
+test("the DM hands over a character, gifts and a fight, and takes the character back", async ({
+  open,
+  table,
+  request,
+}) => {
+  const torva = hero(0, { id: "Torva", concentration: "Bless" });
+  await table.characters.save("Torva", torva, "another phone", true);
+  const dm = await sitAsDm(request, table);
+  const page = await joinTable(open, table, "Kim", { device: "desktop" });
+  await expect(dialog(page)).toContainText("One character at this table is tied to another device.");
+
+  await dm.assign("Torva", "Kim");
+  await expect(toast(page)).toHaveText("The DM gave you Torva Redmane");
+  await expect(page.locator("#hdrHP")).toHaveText("14/14");
+  await expect(page.locator("#sheetHost")).toBeEmpty();
+
+  await dm.say({ t: "insp:give", charId: "Torva" });
+  await expect(toast(page)).toHaveText(/^the DM gave you (Heroic )?Inspiration - it is on your Sheet tab$/);
+  const rope = { to: "Torva", gid: "g1", from: "dm" as const, item: { name: "Rope" }, qty: 2, coins: { gp: 5 } };
+  const before = (await openCharacter(page))?.coins.gp ?? 0;
+  table.tell({ t: "item:grant", ...rope });
+  table.tell({ t: "item:grant", ...rope });
+  await expect(toast(page)).toHaveText("The DM gave you Rope ×2");
+  expect(await openCharacter(page)).toMatchObject({ inspiration: true, coins: { gp: before + 5 }, _grants: ["g1"] });
+
+  const token = { id: "pc:Torva", name: "Torva", gx: 1, gy: 1, cells: 1 as const, color: "#aabbcc" };
+  const order = [
+    { miniId: "wolf", name: "Wolf", init: 12 },
+    { miniId: "pc:Torva", name: "Torva", init: 9, charId: "Torva" },
+  ];
+  await dm.say({ t: "mini:add", mini: { ...token, conc: true, marks: ["Shield of Faith"] } });
+  await expect(page.locator("#hdrAC")).toHaveText("15");
+  await expect(page.locator("#hdrConds")).toContainText("Concentrating: Bless");
+  const save = { abil: "CON" as const, dc: 13 };
+  const poisoned = { id: "poisoned" as const, rounds: 2, save, note: "from the dart" };
+  await dm.say({ t: "mini:update", id: "pc:Torva", conc: false, conds: [poisoned] });
+  await expect(toast(page)).toHaveText("you lost concentration on Bless");
+  await page.getByRole("button", { name: "Poisoned · 2 rounds · CON 13 save" }).click();
+  await expect(dialog(page)).toContainText("Ends with a CON save (DC 13)");
+  await expect(dialog(page)).toContainText("The DM’s note: from the dart");
+  await page.keyboard.press("Escape");
+
+  await dm.say({ t: "mini:add", mini: { ...token, id: "wolf", name: "Wolf", gx: 3 } });
+  await dm.say({ t: "combat:set", combat: { active: true, round: 1, turnIdx: 0, order: order.slice(0, 1) } });
+  await expect(toast(page)).toHaveText("A fight has started");
+  await expect(page.locator("#hdrTurn")).toHaveText("Round 1 · Waiting…Roll initiative");
+  await dm.say({ t: "combat:set", combat: { active: true, round: 2, turnIdx: 1, order } });
+  await expect(page.locator("#hdrTurn")).toHaveText("Round 2");
+
+  await dm.assign("Torva", null);
+  await expect(toast(page)).toHaveText("Torva Redmane was moved to another device by the DM");
+  await expect(dialog(page)).toContainText("Pick another character, or ask the DM.");
+  await expect(page.locator("#charNameText")).toHaveText("Kestrelon");
+});
+
+test("a phone that nobody has named asks who is playing, and tells the table", async ({ open, table, request }) => {
+  const page = await joinTable(open, table, "");
+  const gate = page.getByRole("dialog", { name: "Who is playing?" });
+  const field = gate.getByRole("textbox", { name: "your name" });
+  await expect(field).toBeFocused();
+  await page.keyboard.press("Escape");
+  await page.keyboard.press("Escape");
+  await field.fill("   ");
+  await gate.getByRole("button", { name: "Join the table" }).tap();
+  await expect(gate.getByRole("alert")).toHaveText("type a name first");
+  await field.fill("  Ana   Maria ");
+  await field.press("Enter");
+  await expect(gate).toHaveCount(0);
+  await request.get(`${table.url}/?key=${table.dmKey}`);
+  const names = async () => {
+    const { players } = await (await request.get(`${table.url}/api/players`)).json();
+    return players.map((one: { name: string }) => one.name);
+  };
+  expect(await names()).toContain("Ana Maria");
+
+  await page.keyboard.press("Escape");
+  await page.locator("#charName").tap();
+  await expect(dialog(page)).toContainText('The DM sees this phone as "Ana Maria".');
+  await page.getByRole("button", { name: "Change my name" }).tap();
+  await page.getByRole("textbox", { name: "your name" }).fill("Ana");
+  await page.getByRole("button", { name: "Save" }).tap();
+  await expect(toast(page)).toHaveText("The DM now sees this phone as Ana");
+});
+
+test("a table that does not answer keeps nobody at the start", async ({ open, table }) => {
+  table.intercept(({ path }) => (path === "/api/characters" ? { wait: 60_000 } : undefined));
+  const page = await joinTable(open, table, "Kim", { device: "desktop", expects: [/characters/] });
+  await expect(dialog(page)).toContainText("Could not read this table's character list.", { timeout: 20_000 });
+  await expect(page.locator("#jwBoot")).toHaveCount(0);
+});
+
+test("a tab that fails says so, and comes with the next try", async ({ open }) => {
+  const page = await open(`${PLAYER}?broken`, { expects: [/tab failed/] });
+  const pane = page.locator("#pane-character");
+  await expect(pane).toContainText("character unavailable");
+  await expect(page.locator("#jwBoot")).toHaveCount(0);
+  await page.keyboard.press("Escape");
+  await pane.getByRole("button", { name: "Retry" }).click();
+  await expect(pane).toContainText("No character");
+});
+
+test("screens come by another address where the browser remembers that they did not load", async ({ open }) => {
+  const page = await open(PLAYER, {
+    before: (page) => page.route("**/screens.js", (route) => route.abort()),
+    expects: [/screens\.js/],
+  });
+  await expect(dialog(page)).toContainText("Play a ready-made hero");
+});

@@ -1,0 +1,51 @@
+// The real modules as one function each, to be run as often as there are windows: every call has a state of its own.
+import { createRequire } from "node:module";
+import { resolve } from "node:path";
+import { build, type Plugin } from "vite";
+import { unbuilt } from "../../tools/unbuilt.mjs";
+
+const ROOT = resolve(import.meta.dirname, "../..");
+
+/** Puts other code in the place of modules, by the end of their path. */
+function standIns(code: Readonly<Record<string, string>>): Plugin {
+  const MARK = "\0stand-in:";
+  return {
+    name: "stand-ins",
+    enforce: "pre",
+    async resolveId(id, from) {
+      const path = id.startsWith("node:") ? id : (await this.resolve(id, from, { skipSelf: true }))?.id;
+      const end = Object.keys(code).find((one) => path?.replace(/\.ts$/, "").endsWith(one));
+      return end && MARK + end;
+    },
+    load: (id) => (id.startsWith(MARK) ? code[id.slice(MARK.length)] : undefined),
+  };
+}
+
+/** Bundles a module into a function of its globals that answers its exports. */
+export async function bundle<Exports>(
+  entry: string,
+  globals: readonly string[],
+  code: Readonly<Record<string, string>>,
+): Promise<(given: object) => Exports> {
+  const built = await build({
+    root: ROOT,
+    configFile: false,
+    logLevel: "error",
+    plugins: [standIns(code), unbuilt],
+    build: {
+      ssr: resolve(ROOT, entry),
+      write: false,
+      minify: false,
+      target: "es2022",
+      rolldownOptions: { output: { format: "cjs", codeSplitting: false } },
+    },
+  });
+  const { output } = (Array.isArray(built) ? built[0] : built) as { output: { code: string }[] };
+  const run = new Function("exports", "require", `{${globals.join(",")}}`, output[0]!.code);
+  const require = createRequire(import.meta.url);
+  return (given) => {
+    const exports = {} as Exports;
+    run(exports, require, given);
+    return exports;
+  };
+}

@@ -1,0 +1,357 @@
+// The simulated table: players, a DM and bad luck work on a few characters in any order. When all is quiet again, every
+// screen and the table must hold the same, and each coin, slot and thing as often as it was given and spent.
+//
+// `npx tsx tests/simulation/run.ts 100000` runs that many seeds on all cores; a second number is the first seed.
+import type { ItemGrant } from "../../src/core/bus/types";
+import type { CharacterRecord } from "../../src/player/character/types";
+import { type Device, makeWorld, type Screen, type World } from "./world";
+
+const MINUTE = 60_000;
+const COINS_AT_START = 100_000;
+
+/** One edit or gift. Its tag goes with it into the record, so that the record tells what it must hold. */
+interface Deed {
+  tag: string;
+  hero: string; // whose, by a word that no other character has
+  gold?: number;
+  slot?: true; // one more spent
+  thing?: string;
+  qty?: number;
+  by?: Screen;
+  isFragile?: boolean; // nothing but the window's memory had it
+  isExcused?: boolean; // it may be missing
+}
+
+interface Run {
+  world: World;
+  deeds: Map<string, Deed>;
+  heroes: string[];
+  lost: Set<string>; // characters that no storage had
+  twice: Set<string>; // characters whose beginnings a storage could not forget: they may come back from there
+  things: Map<string, { hero: string; tag: string; isUsed: boolean }>;
+  screens: () => Screen[];
+}
+
+const wordsOf = ({ by: _, ...deed }: Deed): string => JSON.stringify(deed);
+const heroOf = (c: Partial<CharacterRecord> | null | undefined): string => c?.race ?? "";
+const tagsOf = (c: Partial<CharacterRecord>): string[] => Object.keys(c.res ?? {});
+
+// ---------------------------------------------------------------- what players do
+
+function edit(run: Run, screen: Screen): void {
+  const { chance } = run.world;
+  const c = screen.app.char;
+  if (!c || screen.save.isReadOnly(c.id)) return;
+  const hero = heroOf(c);
+  const deed: Deed = { tag: `${hero}-${run.deeds.size}`, hero, by: screen };
+  const kind = chance.below(7);
+  if (kind === 0) deed.gold = -1 - chance.below(50);
+  else if (kind === 1) deed.gold = 1 + chance.below(50);
+  else if (kind === 2 && (c.slots[0] ?? 0) < 40) {
+    deed.slot = true;
+    c.slots[0] = (c.slots[0] ?? 0) + 1;
+  } else if (kind === 3) {
+    // Something new: whoever has it may use it up, once.
+    deed.thing = `thing ${run.things.size}`;
+    deed.qty = 1 + chance.below(3);
+    run.things.set(deed.thing, { hero, tag: deed.tag, isUsed: false });
+    c.inventory.push({ name: deed.thing, qty: deed.qty, equipped: false, attuned: false, note: "", item: {} });
+  } else if (kind === 4) {
+    const entry = chance.of(c.inventory);
+    const thing = entry && run.things.get(entry.name);
+    // Two screens that use up the same thing at once leave less than nothing; that is theirs to settle.
+    if (!entry || !thing || thing.isUsed || !isStored(run, thing)) return;
+    thing.isUsed = true;
+    deed.thing = entry.name;
+    deed.qty = -(chance.is(0.6) ? entry.qty : 1);
+    if (entry.qty + deed.qty > 0) entry.qty += deed.qty;
+    else c.inventory.splice(c.inventory.indexOf(entry), 1);
+  } else if (kind === 5) c.notes = deed.tag;
+  else c.hp.cur = chance.below(30);
+  if (deed.gold) c.coins.gp += deed.gold;
+  c.res[deed.tag] = 1;
+  run.deeds.set(deed.tag, deed);
+  run.world.note(`${screen.name} edits ${c.id}: ${wordsOf(deed)}`);
+  if (chance.is(0.2)) screen.save.markDirtySilently();
+  else screen.save.markDirty();
+  deed.isFragile = ![...screen.device.storage.texts.values()].some((text) => text.includes(`"${deed.tag}"`));
+  deed.isExcused = deed.isFragile && !c.name; // left before it has a name, it is forgotten
+}
+
+/** Whether the table has the edit that brought a thing. */
+function isStored({ world }: Run, { hero, tag }: { hero: string; tag: string }): boolean {
+  return [...world.sheets.values()].some((c) => heroOf(c) === hero && tagsOf(c).includes(tag));
+}
+
+function begin(run: Run, screen: Screen): void {
+  screen.save.openNew();
+  const c = screen.app.char;
+  if (!c || heroOf(c)) return; // the player stayed with the other one
+  c.race = `hero${run.heroes.length}`;
+  c.coins.gp = COINS_AT_START;
+  run.heroes.push(c.race);
+  screen.save.markDirty();
+  const texts = [...screen.device.storage.texts.values()];
+  if (!texts.some((text) => text.includes(`"${c.race}"`))) run.lost.add(c.race); // left before it has a name, it is forgotten
+}
+
+// ---------------------------------------------------------------- what the DM does
+
+async function give(run: Run): Promise<void> {
+  const { world } = run;
+  const { chance, characters } = world;
+  const to = chance.of([...world.sheets.keys()]);
+  if (!to) return;
+  const gid = `gift ${run.deeds.size}`;
+  const deed: Deed = { tag: gid, hero: "" };
+  const msg: ItemGrant = { to, gid, from: "dm" };
+  if (chance.is(0.4)) {
+    deed.gold = 1 + chance.below(20);
+    msg.coins = { gp: deed.gold };
+  } else {
+    const known = [...run.things.keys()];
+    deed.thing = known.length && chance.is(0.8) ? chance.of(known) : gid;
+    deed.qty = 1 + chance.below(3);
+    msg.item = { name: deed.thing };
+    msg.qty = deed.qty;
+  }
+  const giver = world.dm;
+  const given = await characters.change(to, (data) => {
+    const c = data as unknown as CharacterRecord;
+    deed.hero = heroOf(c);
+    giver.grantOntoCopy(c, msg);
+    c._grants = [...(c._grants ?? []), gid].slice(-50);
+    world.sheets.set(to, c);
+  });
+  if (!given.ok) return;
+  world.sheets.get(to)!._rev = given.rev;
+  run.deeds.set(gid, deed);
+  world.note(`the DM gives ${to}: ${wordsOf(deed)}`);
+  const holder = characters.holder(to);
+  world.tell({ t: "item:grant", ...msg, rev: given.rev }, (device) => device.id === holder);
+  if (chance.is(0.5)) world.tell({ t: "char:saved", id: to, rev: given.rev });
+}
+
+async function handOver({ world }: Run, id: string, device: string | null): Promise<void> {
+  // Not before the phone that made it knows that it is there.
+  const hero = heroOf(world.sheets.get(id));
+  const texts = world.devices.flatMap(({ storage }) => [...storage.texts]);
+  if (texts.some(([key, text]) => key.includes(":unnamed") && text.includes(`"${hero}"`))) return;
+  const given = await world.characters.assign(id, device);
+  if (!given.ok || given.before === device) return;
+  world.tell({ t: "char:moved", char: id }, (one) => one.id === given.before);
+  world.tell({ t: "char:assigned", char: id }, (one) => one.id === device);
+}
+
+// ---------------------------------------------------------------- windows
+
+function openScreen(run: Run, device: Device): Screen {
+  if (device.mood === "refusing") device.mood = "full"; // a page that cannot read its mode plays alone
+  const screen = run.world.open(device, (record) => {
+    // Written to a file, it is the player's to bring back.
+    for (const tag of tagsOf(record)) excuse(run, tag);
+  });
+  screen.app.onBus((msg) => {
+    if (msg.t === "item:grant") screen.takeGrant(msg);
+    if (msg.t === "char:moved" && msg.char === screen.app.char?.id) letGo(run, screen);
+    if (msg.t === "char:assigned") void screen.save.loadCharacter(msg.char);
+  });
+  const wanted = device.storage.texts.get("jwp_last_char");
+  const isUnfinished = wanted?.startsWith("unnamed");
+  // One unfinished character in two windows becomes two: that is as it is meant.
+  const isElsewhere = device.screens.some((one) => one !== screen && one.app.char?.id === wanted);
+  if (wanted && !(isUnfinished && isElsewhere)) void screen.save.loadCharacter(wanted);
+  return screen;
+}
+
+function excuse(run: Run, tag: string): void {
+  const deed = run.deeds.get(tag);
+  if (deed) deed.isExcused = true;
+}
+
+/** As the chooser does when the DM has moved the open character. What no storage has is offered as a file. */
+function letGo(run: Run, { app, save }: Screen): void {
+  const left = app.char;
+  if (!left) return;
+  for (const tag of tagsOf(left)) if (run.deeds.get(tag)?.isFragile) excuse(run, tag);
+  save.markReadOnly(left.id);
+  save.setCharacter(null, "moved");
+}
+
+/** Edits that were in no storage go with the window's memory. */
+function close(run: Run, screen: Screen): void {
+  screen.close();
+  for (const deed of run.deeds.values()) if (deed.by === screen && deed.isFragile) deed.isExcused = true;
+  const { devices } = run.world;
+  const kept = devices.flatMap(({ storage }) => [...storage.texts.values()]).join();
+  const open = devices.flatMap(({ screens }) => screens.map(({ app }) => heroOf(app.char)));
+  const stored = [...run.world.sheets.values()].map(heroOf);
+  for (const hero of run.heroes)
+    if (!kept.includes(`"${hero}"`) && ![...open, ...stored].includes(hero)) run.lost.add(hero);
+}
+
+async function step(run: Run): Promise<void> {
+  const { world } = run;
+  const { chance, devices } = world;
+  const device = chance.of(devices);
+  const screen = device.screens.length ? chance.of(device.screens) : openScreen(run, device);
+  const roll = chance.below(100);
+  if (roll >= 55)
+    world.note(`${screen.name} (${screen.app.char?.id}${screen.isFrozen ? ", frozen" : ""}) step ${roll}`);
+  if (roll < 55) {
+    if (!screen.isFrozen) edit(run, screen);
+  } else if (roll < 60) void screen.save.saveNow();
+  else if (roll < 66) await give(run);
+  else if (roll < 70) {
+    close(run, screen);
+    if (chance.is(0.8)) openScreen(run, device);
+  } else if (roll < 74) {
+    screen.happen("pagehide");
+    void screen.save.saveNow();
+    close(run, screen);
+    openScreen(run, device);
+  } else if (roll < 78) screen.happen("visibilitychange", "document");
+  else if (roll < 80) screen.freeze(!screen.isFrozen);
+  else if (roll < 84) {
+    const rows = world.characters.list(device.id).characters.filter((row) => row.mine);
+    if (rows.length) void screen.save.loadCharacter(chance.of(rows).id);
+  } else if (roll < 86) {
+    if (run.heroes.length < 5 && !screen.isFrozen) begin(run, screen);
+  } else if (roll < 89) {
+    if (!screen.isFrozen && screen.app.char) void screen.nameCharacter(chance.of(["Ana", "Bea", "Ömer", "名"]));
+  } else if (roll < 91) {
+    const id = chance.of([...world.sheets.keys()]);
+    if (id) await handOver(run, id, chance.is(0.2) ? null : chance.of(devices).id);
+  } else if (roll < 93) {
+    if (device.screens.length < 2) openScreen(run, device);
+  } else if (roll < 95) {
+    device.mood = device.mood === "well" ? chance.of(["full", "refusing"]) : "well";
+    for (const [key, text] of device.storage.texts)
+      for (const hero of run.heroes) if (key.includes(":unnamed") && text.includes(`"${hero}"`)) run.twice.add(hero);
+  } else if (roll < 97) world.link(device, !device.isLinked);
+  else world.wire = chance.of(["good", "poor", "no saves"]);
+  await world.pass(chance.of([0, 0, 50, 300, 1000, 5000]));
+}
+
+// ---------------------------------------------------------------- when all is quiet
+
+async function settle(run: Run): Promise<void> {
+  const { world } = run;
+  const { devices, characters } = world;
+  world.wire = "good";
+  for (const device of devices) {
+    device.mood = "well";
+    world.link(device, true);
+    for (const screen of device.screens) screen.freeze(false);
+  }
+  await world.pass(2 * MINUTE);
+  for (const device of devices) {
+    const screen = device.screens[0] ?? openScreen(run, device);
+    await world.pass(MINUTE);
+    // Unfinished characters get their names, the open one and those that wait on the device.
+    const waiting = () => [...device.storage.texts.keys()].find((key) => key.startsWith("jwp_device_copy:unnamed"));
+    for (let id: string | undefined = "", rounds = 0; id !== undefined && rounds < 9; rounds++) {
+      if (id) void screen.save.loadCharacter(id);
+      await world.pass(MINUTE);
+      for (const { app, nameCharacter } of device.screens) {
+        if (app.char && !app.char.name) void nameCharacter("Zoe");
+        await world.pass(2 * MINUTE);
+      }
+      id = waiting()?.slice("jwp_device_copy:".length).split("\n")[0];
+    }
+  }
+  // A device that still has edits of a character gets it back to send them.
+  for (const device of devices) {
+    for (const id of world.sheets.keys()) {
+      const screen = device.screens[0]!;
+      await handOver(run, id, device.id);
+      await world.pass(1000);
+      void screen.save.loadCharacter(id);
+      await world.pass(2 * MINUTE);
+      if (characters.holder(id) !== device.id) throw new Error(`${id} did not come to ${device.id}`);
+    }
+  }
+}
+
+const plain = (c: unknown): unknown => {
+  if (Array.isArray(c)) return c.map(plain);
+  if (typeof c !== "object" || c === null) return c;
+  const fields = Object.entries(c).filter(([, value]) => value !== undefined);
+  return Object.fromEntries(fields.sort(([a], [b]) => (a < b ? -1 : 1)).map(([key, value]) => [key, plain(value)]));
+};
+const textOf = (c: object): string => JSON.stringify(plain(c));
+
+/** What is wrong, in words; empty when every screen, every copy and the table agree with what was done. */
+function faults(run: Run): string[] {
+  const { world, deeds, heroes, things } = run;
+  const found: string[] = [];
+  const stored = [...world.sheets.values()];
+  for (const { app, device } of world.devices.flatMap(({ screens }) => screens)) {
+    const c = app.char;
+    const there = stored.find((one) => one.id === c?.id);
+    const differ = (key: string) => textOf({ is: c?.[key as "id"] }) !== textOf({ is: there?.[key as "id"] });
+    const fields = c && there ? Object.keys({ ...there, ...c }).filter(differ) : [];
+    if (fields.length) found.push(`${device.id} shows other ${fields} of ${c?.id} than the table has`);
+  }
+  for (const hero of heroes) {
+    const own = stored.filter((c) => heroOf(c) === hero);
+    const [c] = own;
+    if (!c && run.lost.has(hero)) continue;
+    if (own.length > 1 && run.twice.has(hero)) continue;
+    if (own.length !== 1 || !c) {
+      found.push(`${hero} is there ${own.length} times: ${own.map(({ id }) => id)}`);
+      continue;
+    }
+    const tags = new Set([...tagsOf(c), ...(c._grants ?? [])]);
+    const strange = tagsOf(c).filter((tag) => deeds.get(tag)?.hero !== hero);
+    if (strange.length) found.push(`${hero} has edits of another: ${strange}`);
+    const due = [...deeds.values()].filter((deed) => deed.hero === hero);
+    const missing = due.filter(({ tag, isExcused }) => !isExcused && !tags.has(tag));
+    if (missing.length) found.push(`${hero} lacks ${missing.map(wordsOf)}`);
+    const done = due.filter(({ tag }) => tags.has(tag));
+    const sum = (of: (deed: Deed) => number) => done.reduce((total, deed) => total + of(deed), 0);
+    const check = (what: string, is: number, should: number) => {
+      if (is !== should) found.push(`${hero} has ${is} ${what} in place of ${should}`);
+    };
+    check("gold", c.coins.gp, COINS_AT_START + sum((deed) => deed.gold ?? 0));
+    check(
+      "slots spent",
+      c.slots[0] ?? 0,
+      sum((deed) => (deed.slot ? 1 : 0)),
+    );
+    for (const thing of new Set([...things.keys(), ...c.inventory.map(({ name }) => name)])) {
+      const held = c.inventory.filter(({ name }) => name === thing);
+      check(
+        thing,
+        held.reduce((total, { qty }) => total + qty, 0),
+        sum((deed) => (deed.thing === thing ? (deed.qty ?? 0) : 0)),
+      );
+    }
+  }
+  return found;
+}
+
+/** Runs one seed; answers what went wrong. */
+export async function simulate(
+  seed: number,
+  steps = 300,
+  log?: string[],
+  look?: (run: Run) => void,
+): Promise<string[]> {
+  const world = await makeWorld(seed, 2, log);
+  for (const { storage } of world.devices) storage.texts.set("jwp_mode", "hosted");
+  const run: Run = {
+    world,
+    deeds: new Map(),
+    heroes: [],
+    lost: new Set(),
+    twice: new Set(),
+    things: new Map(),
+    screens: () => [],
+  };
+  begin(run, openScreen(run, world.devices[0]!));
+  for (let i = 0; i < steps; i++) await step(run);
+  await settle(run);
+  look?.(run);
+  return faults(run);
+}

@@ -1,0 +1,397 @@
+// A world without waiting: a clock that jumps from event to event, a wire that loses and delays, the table's own character
+// logic behind it, and phones with their storage. Everything that happens by chance comes from one seed.
+
+import type { Characters, Refused } from "../../server/characters";
+import type { BusMessage, LinkState, MessageHandler } from "../../src/core/bus/types";
+import { mulberry } from "../../src/core/geo";
+import type { CharacterRecord } from "../../src/player/character/types";
+import { bundle } from "./bundle";
+
+type Window = typeof import("./window");
+
+const GLOBALS = [
+  "globalThis",
+  "window",
+  "document",
+  "localStorage",
+  "navigator",
+  "location",
+  "history",
+  "fetch",
+  "setTimeout",
+  "clearTimeout",
+  "addEventListener",
+  "confirm",
+  "console",
+  "Date",
+  "Math",
+  "HTMLElement",
+  "Blob",
+  "getComputedStyle",
+] as const;
+
+/** A disk that keeps nothing: the table's memory is all that a run needs. */
+const NO_DISK = `
+const file = { writeFile: async () => {}, sync: async () => {}, close: async () => {} };
+export const mkdir = async () => {};
+export const readdir = async () => [];
+export const open = async () => file;
+export const rename = async () => {};
+export const rm = async () => {};
+export const readFile = async () => { throw Object.assign(new Error("no file"), { code: "ENOENT" }); };
+`;
+
+const openWindow = await bundle<Window>("tests/simulation/window.ts", GLOBALS, {
+  "core/bus/bus": "export const createBus = () => globalThis.bus;",
+});
+const { openCharacters } = (
+  await bundle<typeof import("../../server/characters")>("server/characters.ts", [], { "node:fs/promises": NO_DISK })
+)({});
+
+// ---------------------------------------------------------------- time and chance
+
+export interface Chance {
+  (): number; // from 0 up to 1
+  below: (n: number) => number;
+  of: <Item>(list: readonly Item[]) => Item;
+  is: (share: number) => boolean;
+}
+
+function chanceOf(seed: number): Chance {
+  const next = mulberry(seed);
+  const below = (n: number) => Math.floor(next() * n);
+  return Object.assign(next, {
+    below,
+    of: <Item>(list: readonly Item[]) => list[below(list.length)]!,
+    is: (share: number) => next() < share,
+  });
+}
+
+interface Event {
+  at: number;
+  run: () => unknown;
+}
+
+const START = Date.UTC(2027, 0, 1);
+
+function makeClock() {
+  let now = START;
+  const events: Event[] = []; // the next is the last
+  const settled = () => new Promise((done) => setImmediate(done));
+  return {
+    now: () => now,
+    after(ms: number, run: () => unknown): () => void {
+      const event = { at: now + ms, run };
+      let i = events.length;
+      while (i > 0 && events[i - 1]!.at <= event.at) i--;
+      events.splice(i, 0, event);
+      return () => {
+        event.run = () => {};
+      };
+    },
+    async pass(ms: number): Promise<void> {
+      const until = now + ms;
+      await settled();
+      while (events.length && events.at(-1)!.at <= until) {
+        const event = events.pop()!;
+        now = event.at;
+        event.run();
+        await settled();
+      }
+      now = until;
+    },
+  };
+}
+
+// ---------------------------------------------------------------- phones
+
+/** How a device's storage feels. */
+export type Mood = "well" | "full" | "refusing";
+
+function makeStorage(mood: () => Mood) {
+  const texts = new Map<string, string>();
+  const tryIt = () => {
+    if (mood() === "refusing") throw new Error("denied");
+  };
+  return {
+    texts,
+    getItem: (key: string) => {
+      tryIt();
+      return texts.get(key) ?? null;
+    },
+    setItem: (key: string, text: string) => {
+      tryIt();
+      if (mood() === "full" && text.length > (texts.get(key)?.length ?? 0)) throw new Error("quota");
+      texts.set(key, text);
+    },
+    removeItem: (key: string) => {
+      tryIt();
+      texts.delete(key);
+    },
+    key: (i: number) => [...texts.keys()][i] ?? null,
+    get length() {
+      tryIt();
+      return texts.size;
+    },
+  };
+}
+
+export interface Device {
+  id: string;
+  mood: Mood;
+  isLinked: boolean;
+  storage: ReturnType<typeof makeStorage>;
+  screens: Screen[]; // those that live
+}
+
+/** One window of a device, with modules of its own. */
+export interface Screen extends Window {
+  device: Device;
+  name: string;
+  isFrozen: boolean; // in the background, where nothing runs
+  happen: (type: string, target?: "document") => void;
+  freeze: (on: boolean) => void;
+  close: () => void; // without another word, as when the phone ends the browser
+}
+
+// ---------------------------------------------------------------- the world
+
+/** What becomes of the requests of a linked device. */
+export type Wire = "good" | "poor" | "no saves";
+
+export interface World {
+  chance: Chance;
+  characters: Characters;
+  sheets: Map<string, CharacterRecord>; // what the table holds, whoever it belongs to
+  devices: Device[];
+  wire: Wire;
+  dm: Screen; // a window that only lends its modules to the DM
+  note: (what: string) => void; // for whoever reads how a run went
+  now: () => number;
+  pass: (ms: number) => Promise<void>;
+  open: (device: Device, rescue: (record: object) => void) => Screen;
+  link: (device: Device, on: boolean) => void;
+  tell: (msg: BusMessage, to?: (device: Device) => boolean) => void;
+}
+
+/** A request or an answer in a few words. */
+function briefly(text: string | undefined): string {
+  const marks = /"_writes":(\[[^\]]*\])/.exec(text ?? "")?.[1] ?? "";
+  const rest = /"(?:error|rev|_rev|gp)":[^,}]*/g;
+  return [/"id":"[^"]*"/.exec(text ?? "")?.[0], ...new Set(text?.match(rest)), marks].filter(Boolean).join(" ");
+}
+
+export async function makeWorld(seed: number, deviceCount: number, log?: string[]): Promise<World> {
+  const chance = chanceOf(seed);
+  const clock = makeClock();
+  const characters = await openCharacters("", clock.now);
+  const buses = new Map<
+    Screen,
+    { hear: MessageHandler[]; links: ((state: LinkState) => void)[]; back: (() => void)[] }
+  >();
+
+  const devices = Array.from({ length: deviceCount }, (_, i) => {
+    const device: Device = {
+      id: `device ${i}`,
+      mood: "well",
+      isLinked: true,
+      storage: makeStorage(() => device.mood),
+      screens: [],
+    };
+    return device;
+  });
+
+  let windows = 0;
+  const delay = () => (chance.is(0.05) && world.wire === "poor" ? chance.below(30_000) : 5 + chance.below(200));
+
+  const refusal = ({ status, code, error }: Refused) => ({ status, body: JSON.stringify({ ok: false, code, error }) });
+
+  /** The table's answer, as server/api.ts gives it. */
+  async function answer(
+    device: string,
+    url: string,
+    body: string | undefined,
+  ): Promise<{ status: number; body: string }> {
+    const given = body ? JSON.parse(body) : {};
+    if (url === "/api/claim-character") {
+      const claimed = await characters.claim(given.id, device);
+      return claimed.ok ? { status: 200, body: "{}" } : refusal(claimed);
+    }
+    if (body) {
+      const saved = await characters.save(given.id, given.data, device, given.create === true);
+      if (!saved.ok) return refusal(saved);
+      world.sheets.set(given.id, { ...given.data, _rev: saved.rev });
+      tell({ t: "char:saved", id: given.id, rev: saved.rev });
+      return { status: 200, body: JSON.stringify(saved) };
+    }
+    const id = new URL(url, "http://table").searchParams.get("id");
+    if (id === null) return { status: 200, body: JSON.stringify(characters.list(device)) };
+    const found = characters.read(id, device);
+    return found.ok ? { status: 200, body: found.body } : refusal(found);
+  }
+
+  const tell: World["tell"] = (msg, to = () => true) => {
+    for (const [screen, { hear }] of buses)
+      if (to(screen.device) && screen.device.isLinked)
+        clock.after(delay(), () => {
+          if (screen.device.isLinked) for (const fn of hear) fn(msg, { local: false, remote: true });
+        });
+  };
+
+  const world: World = {
+    chance,
+    characters,
+    sheets: new Map(),
+    devices,
+    wire: "good",
+    dm: null as unknown as Screen,
+    note: (what) => log?.push(`${((clock.now() - START) / 1000).toFixed(3)} ${what}`),
+    now: clock.now,
+    pass: clock.pass,
+    tell,
+    link(device, on) {
+      if (device.isLinked === on) return;
+      device.isLinked = on;
+      for (const [screen, { links, back }] of buses) {
+        if (screen.device !== device) continue;
+        for (const fn of links) fn(on ? "up" : "lost");
+        if (on) clock.after(300, () => device.isLinked && back.forEach((fn) => void fn()));
+      }
+    },
+    open(device, rescue) {
+      windows += 1;
+      const number = windows;
+      world.note(`${device.id}/${number} opens`);
+      let isAlive = true;
+      const held: (() => void)[] = []; // what waits for a frozen window
+      const listeners = new Map<string, (() => void)[]>();
+      const listen = (type: string, fn: () => void) => listeners.set(type, [...(listeners.get(type) ?? []), fn]);
+      /** Runs something in the window, unless it has gone. */
+      const enter = (run: () => void) => () => {
+        if (!isAlive) return;
+        if (screen?.isFrozen) held.push(run);
+        else run();
+      };
+
+      const send = (
+        url: string,
+        body: string | undefined,
+        settle: (given: { status: number; body: string } | null) => void,
+      ) => {
+        const isSave = body !== undefined;
+        const { wire } = world;
+        const isLost = !device.isLinked || (wire === "poor" && chance.is(0.1));
+        const isRefused = (wire === "no saves" && isSave) || (wire === "poor" && chance.is(0.1));
+        const isUnheard = wire === "poor" && chance.is(0.15);
+        clock.after(delay(), async () => {
+          const given = isLost ? null : isRefused ? { status: 503, body: "busy" } : await answer(device.id, url, body);
+          world.note(
+            `  ${device.id}/${number} ${url} ${briefly(body)} -> ${given ? given.status : "lost"} ${briefly(given?.body)}${isUnheard ? " (unheard)" : ""}`,
+          );
+          if (!given) return settle(null);
+          clock.after(delay(), () => settle(isUnheard || !device.isLinked ? null : given));
+        });
+      };
+
+      const mine = {
+        hear: [] as MessageHandler[],
+        links: [] as ((state: LinkState) => void)[],
+        back: [] as (() => void)[],
+      };
+      const subscribe = <Fn>(list: Fn[], fn: Fn) => {
+        list.push(fn);
+        return () => {};
+      };
+      const hidden = { hidden: false };
+      const page: Record<string, unknown> = {
+        bus: {
+          role: "player",
+          cid: "",
+          send: () => {},
+          on: (fn: MessageHandler) => subscribe(mine.hear, (msg, meta) => enter(() => fn(msg, meta))()),
+          onLinkChange: (fn: (state: LinkState) => void) => subscribe(mine.links, (state) => enter(() => fn(state))()),
+          onReconnect: (fn: () => void) => subscribe(mine.back, () => enter(fn)()),
+          onBridgeError: () => () => {},
+        },
+        document: Object.assign(hidden, {
+          addEventListener: (type: string, fn: () => void) => listen(`document ${type}`, fn),
+          getElementById: () => null,
+          documentElement: { style: { setProperty() {} }, classList: { toggle() {} } },
+        }),
+        localStorage: device.storage,
+        navigator: {
+          onLine: true,
+          webdriver: true,
+          sendBeacon: (url: string, body: { text: string }) => {
+            if (chance.is(0.2)) return false; // too large
+            send(url, body.text, () => {});
+            return true;
+          },
+        },
+        location: { hash: "", pathname: "/", search: "" },
+        history: { state: null },
+        fetch: (url: string, { body, signal }: { body?: string; signal?: AbortSignal } = {}) =>
+          new Promise((resolve, reject) => {
+            signal?.addEventListener("abort", () => reject(signal.reason));
+            send(url, body, (given) =>
+              enter(() => {
+                if (!given) reject(new Error("no answer"));
+                else
+                  resolve({ ok: given.status < 300, status: given.status, json: async () => JSON.parse(given.body) });
+              })(),
+            );
+          }),
+        setTimeout: (run: () => void, ms = 0) => clock.after(ms, enter(run)),
+        clearTimeout: (cancel: (() => void) | undefined) => cancel?.(),
+        addEventListener: listen,
+        confirm: () => chance.is(0.8),
+        console: { ...console, warn: () => {} },
+        Date: Object.assign(function SimulatedDate() {}, { now: clock.now }),
+        Math: Object.assign(Object.create(Math), { random: chance }),
+        HTMLElement: class {},
+        getComputedStyle: () => ({ getPropertyValue: () => "" }),
+        Blob: class {
+          text: string;
+          constructor([text]: [string]) {
+            this.text = text;
+          }
+        },
+      };
+      page.window = page;
+      page.globalThis = page;
+
+      const screen: Screen = Object.create(openWindow(page), {
+        device: { value: device },
+        name: { value: `${device.id}/${number}` },
+        isFrozen: { value: false, writable: true },
+        happen: {
+          value: (type: string, target?: "document") => {
+            if (type === "visibilitychange") hidden.hidden = !hidden.hidden;
+            for (const fn of listeners.get(target ? `${target} ${type}` : type) ?? []) fn();
+          },
+        },
+        freeze: {
+          value: (on: boolean) => {
+            screen.isFrozen = on;
+            if (!on) for (const run of held.splice(0)) run();
+          },
+        },
+        close: {
+          value: () => {
+            isAlive = false;
+            buses.delete(screen);
+            device.screens = device.screens.filter((one) => one !== screen);
+          },
+        },
+      });
+      screen.hooks.fileRescue = (_, record) => rescue(record);
+      buses.set(screen, mine);
+      device.screens.push(screen);
+      clock.after(100, () => device.isLinked && mine.links.forEach((fn) => void fn("up")));
+      return screen;
+    },
+  };
+  const office: Device = { id: "dm", mood: "well", isLinked: false, storage: makeStorage(() => "well"), screens: [] };
+  world.dm = world.open(office, () => {});
+  return world;
+}
