@@ -4,6 +4,7 @@ import type { Failure, Outcome } from "../../core/outcome";
 import type { DevicePrefs } from "../../player/feel/prefs";
 import { openStore } from "../shared/store";
 import type { EntryRef, EntryView } from "./corpus";
+import { groupOf } from "./vocabulary";
 
 export interface CodexPrefs {
   printing: "newest" | "classic"; // which printing opens first
@@ -64,8 +65,8 @@ export function cleanRef(value: unknown): EntryRef | null {
 /** How an open entry is remembered. */
 export function refOf({ kind, name, record }: EntryView): EntryRef {
   const ref: EntryRef = { kind, name, source: textOf(record.source, 12) };
-  const group = [record.__class, kind === "feature" && record.__subclass].filter((part) => typeof part === "string");
-  return group.length ? { ...ref, group: group.join(" ") } : ref;
+  const group = groupOf(record);
+  return group ? { ...ref, group } : ref;
 }
 
 /** Whether two references mean one entry, in whichever printing. Groups count only where both have one. */
