@@ -181,8 +181,12 @@ test("a data file that does not load is told, and tried again", async ({ open })
   let isGone = true;
   const page = await open("/codex.html", {
     expects: [/404 for GET .*monsters\.json/],
-    before: (page) =>
-      page.route("**/data/monsters.json", (route) => (isGone ? route.fulfill({ status: 404 }) : route.continue())),
+    before: async (page) => {
+      await page.addInitScript(() => Reflect.deleteProperty(globalThis, "Worker")); // an old web view
+      await page.route("**/data/monsters.json", (route) =>
+        isGone ? route.fulfill({ status: 404 }) : route.continue(),
+      );
+    },
   });
   const note = page.getByRole("alert").filter({ hasText: "did not load on this device (monsters)" });
   await expect(note).toBeVisible();
