@@ -138,8 +138,8 @@ function boot(): void {
 }
 
 globalThis.__cx = app;
+app.corpus = startCorpus({ onProgress, onReady }); // it works while the device reads what it keeps
 await Promise.all([loadPrefs(), loadRecents(), loadLists()]);
 applyLook();
-app.corpus = startCorpus({ onProgress, onReady });
 boot();
 app.timings.firstPaint = performance.now() - app.timings.boot;
