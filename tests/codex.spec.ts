@@ -8,6 +8,9 @@ import { expect, type OpenOptions, test } from "./page";
 
 const AXE = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
 
+// The whole corpus loads in each of them, on a phone that is slow on purpose.
+test.describe.configure({ timeout: 90_000 });
+
 const field = (page: Page) => page.getByRole("searchbox", { name: "Search the codex" });
 const reader = (page: Page) => page.getByRole("region", { name: "Reading" });
 const title = (page: Page) => reader(page).getByRole("heading", { level: 2 });
@@ -83,6 +86,7 @@ test("a class's own feature is the one pinned and found again", async ({ open })
   await expect(page.getByRole("button", { name: "Pinned to 1 list - change" })).toBeFocused();
 
   await page.reload();
+  await ready(page);
   await page.getByRole("button", { name: "Tonight 1 Extra Attack" }).click();
   await page.getByRole("button", { name: /^Extra Attack.*Fighter/ }).click();
   await expect(reader(page)).toContainText("Feature of the Fighter");
@@ -96,12 +100,14 @@ test("a class's own feature is the one pinned and found again", async ({ open })
 
 test("a link opens the entry it means, or the copy it carries", async ({ open }) => {
   const monster = await open("/codex.html", openedWith({ kind: "monster", name: "aboleth" }));
+  await ready(monster);
   await expect(toast(monster)).toHaveText("Opened aboleth from a link.");
   await expect(title(monster)).toHaveText("Aboleth");
 
   const text = "<img src=x onerror=alert(1)> It deals 2d6 damage and knocks you prone.";
   const mine = { kind: "spell", name: "Kettle Storm", record: { level: 2, description: text } };
   const page = await open("/codex.html", openedWith(mine));
+  await ready(page);
   await expect(toast(page)).toHaveText("Showing Kettle Storm from a link.");
   await expect(reader(page).getByRole("alert")).toContainText("this entry is not in this Codex");
   await expect(reader(page)).toContainText("<img src=x");
@@ -109,6 +115,7 @@ test("a link opens the entry it means, or the copy it carries", async ({ open })
   await expect(page.getByRole("button", { name: "Pin to a list" })).toBeHidden();
 
   const lost = await open("/codex.html", openedWith({ kind: "spell", name: "Kettle Storm" }));
+  await ready(lost);
   await expect(toast(lost)).toContainText("Kettle Storm is not in this Codex");
 });
 
@@ -198,7 +205,6 @@ test("a data file that does not load is told, and tried again", async ({ open })
 });
 
 test("every record of the codex is typeset whole", async ({ open }) => {
-  test.setTimeout(180_000);
   const page = await open("/codex.html");
   await ready(page);
   await show(page, "spell", "Wish");
@@ -270,9 +276,7 @@ for (const [device, theme] of [
   ["desktop", "light"],
 ] as const) {
   test(`no screen shuts anyone out, on a ${device}`, async ({ open }) => {
-    test.setTimeout(120_000);
     const check = async (page: Page, screen: string) => {
-      await page.evaluate(AXE);
       const found = await page.evaluate(async () => {
         const { axe } = globalThis as unknown as { axe: { run: () => Promise<AxeResults> } };
         return (await axe.run()).violations.map(({ id, impact, nodes }) => ({
@@ -286,6 +290,10 @@ for (const [device, theme] of [
     };
     const page = await open("/codex.html", { device, theme });
     await ready(page);
+    // The examination itself need not be slow.
+    const devtools = await page.context().newCDPSession(page);
+    await devtools.send("Emulation.setCPUThrottlingRate", { rate: 1 });
+    await page.evaluate(AXE);
     await check(page, "home");
     await field(page).fill("shield");
     await expect(rows(page).first()).toBeVisible();

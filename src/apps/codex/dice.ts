@@ -1,6 +1,5 @@
 // Dice in records: rolled, thrown on screen and shown on a card.
 import { parseDiceExpr } from "../../core/dice";
-import { naturalD20, play } from "../../player/feel/tray";
 import { button, el, h, toast } from "../shared/shell";
 
 export interface CodexRoll {
@@ -48,8 +47,21 @@ export function rollExpr(expr: string | null | undefined, label?: string): Codex
   rolled = [roll, ...rolled].slice(0, HISTORY_MAX);
   const card = buildCard();
   if (!card.contains(document.activeElement)) opener = document.activeElement;
-  void play(roll, naturalD20(roll) === null ? "damage" : "attack").then(() => showCard(roll));
+  void throwDice(roll).then(() => showCard(roll));
   return roll;
+}
+
+/** The face of a roll that begins with a single d20; null for any other. */
+const d20Of = ({ expr, rolls }: CodexRoll) => (/^1d20(?!\d)/.test(expr) ? rolls[0]! : null);
+
+/** Throws the dice on screen, until they lie still. The tray is large, so it comes with the first throw. */
+async function throwDice(roll: CodexRoll): Promise<void> {
+  try {
+    const { play } = await import("../../player/feel/tray");
+    await play(roll, d20Of(roll) === null ? "damage" : "attack");
+  } catch (failure) {
+    console.error("the dice tray did not load", failure); // the card shows what was rolled all the same
+  }
 }
 
 /** The last 20 rolls, newest first. */
@@ -77,7 +89,7 @@ function showCard(roll: CodexRoll): void {
   const hadFocus = card.contains(document.activeElement);
   const { label, expr, total, rolls, mod } = roll;
   const added = mod ? ` ${mod < 0 ? "−" : "+"} ${Math.abs(mod)}` : "";
-  const natural = naturalD20(roll);
+  const natural = d20Of(roll);
   const isNotable = natural === 20 || natural === 1;
   const again = button("Roll again", () => void rollExpr(expr, label));
   card.replaceChildren(

@@ -10,7 +10,7 @@ import { fold } from "./fold";
 import { type CodexGlyph, cxIcon, iconButton } from "./icons";
 import { handleEntry } from "./incoming";
 import { makeLinker } from "./links";
-import { buildReader, openRecord, paintReader, readerBack, redrawRecord, uncoverList } from "./reader";
+import { buildReader, fitReader, openRecord, readerBack, redrawRecord, uncoverList } from "./reader";
 import { markOpen } from "./rows";
 import { closeChapter, paintRules, refreshRules, renderRules } from "./rules";
 import { buildSearchInput, clearSearch, paintHome, refreshSearch, renderSearch } from "./searchtab";
@@ -126,7 +126,7 @@ function boot(): void {
   };
   frame.onTab(tabChanged);
   tabChanged();
-  globalThis.matchMedia?.(WIDE).addEventListener("change", paintReader);
+  globalThis.matchMedia?.(WIDE).addEventListener("change", fitReader);
   globalThis.__jwShell = frame;
   app.open = openRecord;
   app.redraw = redrawRecord;

@@ -202,6 +202,14 @@ export function paintReader(): void {
   markOpen();
 }
 
+/** Fits the reader to a new width of the screen, about where the reader was. */
+export function fitReader(): void {
+  const scroll = reader?.scroll;
+  const part = scroll ? scroll.scrollTop / scroll.scrollHeight : 0;
+  paintReader();
+  scroll?.scrollTo({ top: part * scroll.scrollHeight });
+}
+
 function opening(): HTMLElement {
   const line = statusLine();
   line.textContent = "Opening…";

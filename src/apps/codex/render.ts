@@ -5,10 +5,10 @@ import type { CorpusRecord, EntryView, KindId } from "./corpus";
 import { numberOf, textOf, textsOf } from "./fields";
 import { fact, facts, NONE, subLine } from "./render/blocks";
 import { classPage, featurePage, speciesPage, subclassPage } from "./render/classes";
-import { capital } from "./render/fields";
 import { statBlock } from "./render/monster";
 import { nameList, type RenderContext, refLink, richText } from "./render/prose";
 import { tablePage } from "./render/rolltable";
+import { abilityWords, capital, prerequisiteWords } from "./render/words";
 import { FEAT_CATEGORY, gp, itemLine, sourceLabel, sourceYear, spellLevelLine } from "./vocabulary";
 
 export { type RenderContext, refLink, untag } from "./render/prose";
@@ -81,8 +81,11 @@ const itemCard: Layout = (host, item, ctx) => {
 
 const feat: Layout = (host, record, ctx) => {
   subLine(host, FEAT_CATEGORY.get(textOf(record.category)) ?? "Feat");
-  const ability = textOf(record.ability);
-  facts(host, fact("Prerequisite", textOf(record.prerequisite), ctx), fact("Ability score", ability, ctx));
+  facts(
+    host,
+    fact("Prerequisite", prerequisiteWords(textOf(record.prerequisite)), ctx),
+    fact("Ability score", abilityWords(textOf(record.ability)), ctx),
+  );
   richText(host, textOf(record.text), ctx);
 };
 

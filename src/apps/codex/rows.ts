@@ -35,8 +35,9 @@ export function setRow(button: HTMLButtonElement, row: EntryRow, opts: RowOption
   name.textContent = row.name;
   years.textContent = row.src.map(sourceYear).join(" · ");
   years.hidden = !years.textContent;
-  const says = opts.kindWord ? [kindWord(row.kind, 1), row.meta] : [row.meta];
-  meta.textContent = says.filter(Boolean).join(" · ");
+  const word = kindWord(row.kind, 1);
+  const isSaid = !opts.kindWord || row.meta.startsWith(word); // "Condition", "Action · 1 action"
+  meta.textContent = isSaid ? row.meta : [word, row.meta].filter(Boolean).join(" · ");
   mark(button);
 }
 
@@ -140,12 +141,12 @@ export function loadingWords(kinds: readonly KindId[]): string {
 /** Says which data files did not load, with a button to try again; nothing when all did. */
 export function failedNote(host: HTMLElement): void {
   if (!app.failed.length) return;
-  const note = h("div", { class: "jw-stack cx-failed", role: "alert" }, [
+  const note = h("div", { class: "jw-stack cx-failed", role: "alert", dataset: { about: "files" } }, [
     el("p", "jw-alert", `Part of the codex did not load on this device (${app.failed.join(", ")}).`),
     button("Try again", () => {
       app.failed = [];
       app.corpus.retry();
-      note.remove();
+      for (const one of document.querySelectorAll('[data-about="files"]')) one.remove(); // here and on the other tab
     }),
   ]);
   host.append(note);

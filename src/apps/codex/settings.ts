@@ -13,8 +13,9 @@ import { KINDS, kindWord } from "./vocabulary";
 /** Applies theme, text size and contrast. */
 export function applyLook(): void {
   prefs.applyPrefs();
-  document.documentElement.toggleAttribute("data-contrast", false);
-  if (getPrefs().contrast === "high") document.documentElement.dataset.contrast = "high";
+  const { dataset } = document.documentElement;
+  if (getPrefs().contrast === "high") dataset.contrast = "high";
+  else delete dataset.contrast;
 }
 
 /** Opens the Settings sheet. */

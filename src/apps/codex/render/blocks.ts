@@ -1,8 +1,8 @@
 // The pieces that every record's page is made of.
 import { el, h } from "../../shared/shell";
 import { textOf } from "../fields";
-import type { Fields } from "./fields";
 import { inline, type RenderContext, richText, untag } from "./prose";
+import type { Fields } from "./words";
 
 /** Stands where a fact that always shows has no value. */
 export const NONE = "—";

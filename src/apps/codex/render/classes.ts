@@ -5,8 +5,8 @@ import type { CorpusRecord, EntryView } from "../corpus";
 import { listOf, numberOf, textOf, textsOf } from "../fields";
 import { ABILITY } from "../vocabulary";
 import { fact, facts, feature, NONE, section, subLine } from "./blocks";
-import { capital, namedOf } from "./fields";
 import { entryBlock, type RenderContext, refLink, richText } from "./prose";
+import { abilityWords, capital, namedOf } from "./words";
 
 const LEVELS = Array.from({ length: 20 }, (_, at) => at + 1);
 const SLOT_LEVELS = ["1st", "2nd", "3rd", "4th", "5th", "6th", "7th", "8th", "9th"];
@@ -138,7 +138,7 @@ export function speciesPage(host: HTMLElement, record: CorpusRecord, ctx: Render
     fact("Size", textOf(record.size)),
     fact("Speed", speedText(record.speed)),
     fact("Darkvision", sight ? `${sight} ft` : "", ctx),
-    fact("Ability scores", typeof record.ability === "string" ? record.ability : ""),
+    fact("Ability scores", typeof record.ability === "string" ? abilityWords(record.ability) : ""),
     fact("Languages", textsOf(record.languages).map(capital).join(", ")),
   );
   const traits = section(host, "Traits");

@@ -5,8 +5,8 @@ import { el, h } from "../../shared/shell";
 import type { CorpusRecord } from "../corpus";
 import { listOf, numberOf, textOf, textsOf } from "../fields";
 import { fact, facts, NONE, section, subLine } from "./blocks";
-import { type Fields, namedOf } from "./fields";
 import { entryBlock, inline, type RenderContext, refLink, richText } from "./prose";
+import { type Fields, namedOf } from "./words";
 
 const SCORES = ["str", "dex", "con", "int", "wis", "cha"] as const;
 
@@ -48,8 +48,8 @@ function spellBlock(host: HTMLElement, block: Fields, ctx: RenderContext): void 
     const item = h("li", null, [textOf(label) && el("b", null, `${textOf(label)}:`), " "]);
     for (const [at, spell] of textsOf(spells).entries()) {
       if (at) item.append(", ");
-      // "Invisibility (self only)": the name leads on, the remark stays.
-      const bare = spell.replace(/ ?\([^()]*\)$/, "");
+      // "Invisibility (self only)", "Mage Armor*": the name leads on, the remark stays.
+      const bare = spell.replace(/ ?\([^()]*\)$|\*$/, "");
       const id = ctx.idOf("spell", bare);
       if (id >= 0) item.append(refLink(bare, id, ctx, "spell"), spell.slice(bare.length));
       else item.append(spell);

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { runIn, untag } from "./prose";
 import { rangeOf } from "./rolltable";
+import { abilityWords, prerequisiteWords } from "./words";
 
 test("markup gives way to the words in it, and takes no time over a hostile text", () => {
   const cases = [
@@ -48,4 +49,25 @@ test("a row answers to the rolls in its first cell", () => {
     ["1d6", null],
   ];
   for (const [cell, range] of cases) expect(rangeOf(cell), cell).toEqual(range);
+});
+
+test("the data's shorthand is put into words", () => {
+  const abilities = [
+    ["+2 STR; +1 CHA", "+2 Strength, +1 Charisma"],
+    ["+2 CHA; +1 to 2 of STR, DEX, CON", "+2 Charisma, +1 to two of Strength, Dexterity and Constitution"],
+    ["+1 to 1 of STR, DEX; +30 MAX", "+1 to Strength or Dexterity, up to 30"],
+    [
+      "+2 to 1 of STR, DEX, CON, INT, WIS, CHA; +1 to 2 of STR, DEX, CON, INT, WIS, CHA; +1 HID",
+      "+2 to one of your choice, or +1 to two of your choice",
+    ],
+    ["whatever you like", "whatever you like"],
+  ] as const;
+  for (const [shorthand, words] of abilities) expect(abilityWords(shorthand)).toBe(words);
+  const prerequisites = [
+    ["level 4+; STR 13+; level 4+; DEX 13+", "Level 4+, Strength 13+ or Dexterity 13+"],
+    ["level 19+; spellcasting feature", "Level 19+, spellcasting feature"],
+    ["Fighting Style feature", "Fighting Style feature"],
+    ["", ""],
+  ] as const;
+  for (const [shorthand, words] of prerequisites) expect(prerequisiteWords(shorthand)).toBe(words);
 });

@@ -56,15 +56,31 @@ function diceButton(shown: string, expr: string, ctx: RenderContext): HTMLButton
   return made;
 }
 
+/** Brackets and stops that no line break may part from the dice beside them. */
+const BEFORE_DICE = /[(“]*$/;
+const AFTER_DICE = /^[)”.,;:!?]*/;
+
 /** Adds a text to an element, with its names and dice live. */
 export function inline(parent: HTMLElement, text: string, ctx: RenderContext): void {
-  for (const piece of diceSplit(untag(text))) {
+  const pieces = diceSplit(untag(text));
+  const textAt = (at: number) => (pieces[at]?.t === "text" ? pieces[at].s : "");
+  for (const [at, piece] of pieces.entries()) {
     if (piece.t === "dice") {
-      parent.append(diceButton(piece.s, piece.expr, ctx));
+      const before = BEFORE_DICE.exec(textAt(at - 1).slice(-3))?.[0];
+      const after = AFTER_DICE.exec(textAt(at + 1).slice(0, 3))?.[0];
+      const made = diceButton(piece.s, piece.expr, ctx);
+      parent.append(before || after ? h("span", { class: "tight" }, [before, made, after]) : made);
       continue;
     }
-    for (const run of linkify(ctx.linker, piece.s, ctx)) {
-      parent.append(run.t === "link" ? refLink(run.s, run.id, ctx, run.kind) : run.s);
+    // Those signs already stand beside the dice.
+    const start = pieces[at - 1] ? (AFTER_DICE.exec(piece.s.slice(0, 3))?.[0].length ?? 0) : 0;
+    const end = pieces[at + 1] ? (BEFORE_DICE.exec(piece.s.slice(-3))?.[0].length ?? 0) : 0;
+    const runs = linkify(ctx.linker, piece.s, ctx);
+    for (const [nth, run] of runs.entries()) {
+      const isLast = nth === runs.length - 1;
+      const shown = run.s.slice(nth ? 0 : start, isLast ? run.s.length - end : undefined);
+      if (run.t === "link") parent.append(refLink(run.s, run.id, ctx, run.kind));
+      else if (shown) parent.append(shown);
     }
   }
 }
@@ -106,6 +122,9 @@ export function runIn(line: string): string | null {
   return words.every((word) => isName(word) && !/[()]/.test(word)) ? head : null;
 }
 
+/** A longer line above a table is a sentence, with names and dice of its own. */
+const CAPTION_MAX = 48;
+
 interface Line {
   words: string;
   isTable: boolean; // its cells are parted by bars
@@ -139,7 +158,8 @@ export function richText(host: HTMLElement, text: string, ctx: RenderContext): v
   const lines = linesOf(text);
   for (let at = 0; at < lines.length; at++) {
     const { words, isTable } = lines[at]!;
-    const isCaption = words.endsWith(":") && lines[at + 1]?.isTable && lines[at + 2]?.isTable;
+    const isTitle = words.endsWith(":") && words.length <= CAPTION_MAX;
+    const isCaption = isTitle && lines[at + 1]?.isTable && lines[at + 2]?.isTable;
     if (isCaption || (isTable && lines[at + 1]?.isTable)) {
       const start = isCaption ? at + 1 : at;
       const end = tableEnd(lines, start);
