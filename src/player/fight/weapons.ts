@@ -141,14 +141,17 @@ function attackRow(s: Sheet, w: WeaponRow, index: number, onChange: () => void):
     if (isCrit) crits.add(crit);
     else crits.delete(crit);
     const struck = isCrit ? "crit" : res.keep === 1 ? "fumble" : "";
-    void whenSettled().then(() => {
-      paintDamage();
-      attack.classList.remove("struck");
-      void attack.offsetWidth; // the browser takes note, and the animation starts over
-      attack.classList.toggle("struck", struck !== "");
-      keepInSight(node);
-    });
+    setTimeout(() => void show(struck !== "")); // the running task throws the dice
     return struck;
+  };
+
+  const show = async (isStruck: boolean) => {
+    await whenSettled();
+    paintDamage();
+    attack.classList.remove("struck");
+    void attack.offsetWidth; // the browser takes note, and the animation starts over
+    attack.classList.toggle("struck", isStruck);
+    keepInSight(node);
   };
 
   const rollAttack = async () => {
