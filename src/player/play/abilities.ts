@@ -86,6 +86,7 @@ function featureCards(s: Sheet, channel: ChannelDivinity): HTMLElement[] {
     if (!ofKind.length) return [];
     const here = ofKind.filter((f) => !elsewhere.has(f));
     const made = card(title(s), ...here.map((f) => featureNode(f, s)));
+    made.classList.toggle("long", kind === "class");
     if (here.length < ofKind.length) {
       made.append(hint("Channel Divinity and its effects: see the Channel Divinity card above."));
     }
