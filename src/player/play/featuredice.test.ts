@@ -25,8 +25,14 @@ const withTable = (name: string, columns: Partial<ClassRow>): ClassRow => ({
   ...columns,
 });
 const classes = [
-  withTable("Barbarian", table("Rage Damage", (level) => (level < 9 ? "+2" : "+3"))),
-  withTable("Monk", table("Martial Arts", (level) => (level < 5 ? "1d4" : "1d6"))),
+  withTable(
+    "Barbarian",
+    table("Rage Damage", (level) => (level < 9 ? "+2" : "+3")),
+  ),
+  withTable(
+    "Monk",
+    table("Martial Arts", (level) => (level < 5 ? "1d4" : "1d6")),
+  ),
   { name: "Rogue", hit_die: "d8", ...table("Sneak Attack", (level) => `${Math.ceil(level / 2)}d6`) },
 ];
 const sheet = (...mix: NonNullable<Someone["classes"]>) => sheetOf({ base, classes: mix }, { classes });
@@ -130,7 +136,10 @@ test("Channel Divinity gathers its effects", () => {
     const { base, options, show } = channelDivinityOf({ features, resources });
     return [base.length, options.map(({ name }) => name), show];
   };
-  const base = feature("Channel Divinity", "You start with two such effects: Divine Spark and Turn Undead. Spellcasting");
+  const base = feature(
+    "Channel Divinity",
+    "You start with two such effects: Divine Spark and Turn Undead. Spellcasting",
+  );
   const named = [feature("Divine Spark"), feature("Turn Undead"), feature("Spellcasting")];
   expect(found([base, ...named])).toEqual([1, ["Divine Spark", "Turn Undead"], true]);
   const classic = [

@@ -73,7 +73,12 @@ function checksCard(s: Sheet): HTMLElement {
   for (const ability of ABILS) {
     const bonus = s.mods[ability] + always;
     const label = `${ABIL_NAMES[ability]} check`;
-    const made = tile(modText(bonus), ability.toUpperCase(), () => roll(bonus, label), `Roll ${label}, ${fmtMod(bonus)}`);
+    const made = tile(
+      modText(bonus),
+      ability.toUpperCase(),
+      () => roll(bonus, label),
+      `Roll ${label}, ${fmtMod(bonus)}`,
+    );
     made.append(el("small", "num", s.scores[ability]));
     tiles.append(made);
   }

@@ -1,6 +1,7 @@
 // Channel Divinity among a sheet's features.
-import type { ChannelDivinity } from "../featuredice";
+
 import type { Sheet, SheetFeature } from "../../rules/types";
+import type { ChannelDivinity } from "../featuredice";
 
 const SPENDS = /\bexpend (?:a|one) use of (?:your|this class['’]s) channel divinity\b/i;
 const USES = /\b(?:using your channel divinity\b|use your channel divinity to\b)/i;

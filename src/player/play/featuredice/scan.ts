@@ -20,7 +20,8 @@ const FROM_LEVEL =
   /^(?:\s+[\w'’]+){0,2}?\s+(?:at|when you reach|once you reach|upon reaching)\s+(?:[\w'’]+\s+)?(?:levels?\s+(\d{1,2})|(\d{1,2})(?:st|nd|rd|th)\s+level)\b/i;
 
 /** "5 (2d10)" */
-const STEP = /\b(\d{1,2})(?:st|nd|rd|th)?(?:\s+level)?\s*\(\s*\d{0,3}d\d{1,3}(?:\s*(?:,|or\b|and\b)\s*\d{0,3}d\d{1,3})*\s*\)/g;
+const STEP =
+  /\b(\d{1,2})(?:st|nd|rd|th)?(?:\s+level)?\s*\(\s*\d{0,3}d\d{1,3}(?:\s*(?:,|or\b|and\b)\s*\d{0,3}d\d{1,3})*\s*\)/g;
 
 /** Longer than any sentence of a rules text. */
 const SENTENCE = 800;
@@ -59,10 +60,7 @@ function familiesOf(dice: readonly Dice[]): Dice[][] {
   const steps = dice.filter(({ level }) => level !== null);
   if (!steps.length) return [];
   const sizes = steps.map(({ faces }) => faces);
-  const [smallest, largest] = [
-    sizes.reduce((a, b) => Math.min(a, b)),
-    sizes.reduce((a, b) => Math.max(a, b)),
-  ];
+  const [smallest, largest] = [sizes.reduce((a, b) => Math.min(a, b)), sizes.reduce((a, b) => Math.max(a, b))];
   const startsSmaller = dice.some(({ level, n, faces }) => level === null && n === 1 && faces < smallest);
   // A die that grows, "a d6, a d8 at 5th level"; else more and more dice of one size.
   if (steps.every(({ n }) => n === 1) && (smallest < largest || startsSmaller))

@@ -29,7 +29,10 @@ const TERM = new RegExp(
   `^\\s*(\\+|plus\\b|and add\\b|and\\b)\\s*(?:your\\s+)?(?:(half\\s+)?(?:your\\s+)?(?:(level in this class)|([a-z]+)\\s+level\\b)|(${ABILITY})\\s+(?:modifier|bonus)\\b|proficiency bonus\\b)`,
   "i",
 );
-const ADD_NEXT = new RegExp(`^([^.\\n]*)\\.\\s+Add your (${ABILITY}) modifier to the (?:number rolled|roll|total)\\b`, "i");
+const ADD_NEXT = new RegExp(
+  `^([^.\\n]*)\\.\\s+Add your (${ABILITY}) modifier to the (?:number rolled|roll|total)\\b`,
+  "i",
+);
 const MORE_DICE = /d\d|\ban? d/;
 
 /** Levels that are not the character's: "plus your spell level". */

@@ -94,7 +94,9 @@ async function secondWind(s: Sheet, r: SheetResource): Promise<void> {
   commit();
   const { healed } = done;
   const isCapped = healed < res.total;
-  const told = healed ? `+${healed} hit points${isCapped ? " (at your maximum)" : ""}` : "already at full - nothing healed";
+  const told = healed
+    ? `+${healed} hit points${isCapped ? " (at your maximum)" : ""}`
+    : "already at full - nothing healed";
   toast(`Second Wind: rolled ${res.total}, ${told}`);
 }
 
