@@ -189,13 +189,22 @@ function cellsOf(line: string): string[] {
 
 const isRule = (cells: readonly string[]) => cells.every((cell) => /^:?-{2,}:?$/.test(cell));
 
+/** From so many columns on, a table may be wider than a phone. */
+const WIDE_COLUMNS = 5;
+
 /** A table within running text, from lines with bars between their cells. */
 function pipeTable(lines: readonly string[], ctx: RenderContext, caption: string | null): HTMLElement {
   const [head = [], ...rows] = lines.map(cellsOf).filter((cells) => cells.length && !isRule(cells));
-  return table(head, rows, ctx, { caption });
+  const made = table(head, rows, ctx, { caption });
+  return head.length < WIDE_COLUMNS ? made : scrolling(made, caption ?? head[0] ?? "Table");
 }
 
-/** A table that scrolls by itself where it is too wide. */
+/** A wide table in a frame that scrolls, also with the keyboard. */
+export function scrolling(wide: HTMLTableElement, label: string): HTMLElement {
+  return h("div", { class: "wide", role: "region", tabindex: 0, "aria-label": label }, [wide]);
+}
+
+/** A table with live cells. */
 export function table(
   head: readonly string[],
   rows: readonly (readonly string[])[],
