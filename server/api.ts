@@ -64,9 +64,8 @@ export function tableApi(table: Table, guestOf: (c: Context) => Guest | null): H
     const guest = guestOf(c);
     if (!guest) return c.json({ error: KEY_REQUIRED }, OF_CHARACTERS.test(c.req.path) ? 401 : 403);
     c.set("guest", guest);
+    c.header("Cache-Control", "no-store");
     await next();
-    // An event stream has begun already: a header would make the answer a new one, and it would be sent once more.
-    if (!c.env.outgoing.headersSent && !c.res.headers.has("Cache-Control")) c.header("Cache-Control", "no-store");
   });
 
   // ---- the bus

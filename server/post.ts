@@ -1,13 +1,13 @@
 // What the server does with a message that a window posts: checks it, changes the table's board, and sends it on to the
 // windows that it is for, to each as much as it may see.
 import { findById } from "../src/core/board/read";
-import { BOARD_TYPES } from "../src/core/bus/messages";
+import { BOARD_TYPES, subjectOf } from "../src/core/bus/messages";
 import type { BusMessage, MessageType } from "../src/core/bus/types";
 import type { KeptBoard } from "./board";
 import type { Characters } from "./characters";
 import { checkPlayerPost } from "./playerposts";
 import { type Listener, type Relay, SERVER } from "./relay";
-import { changesOrder, type Owns, visibleBoard, visibleChange, visibleCombat } from "./sight";
+import { changesOrder, type Owns, visibleBoard, visibleChange, visibleOrder } from "./sight";
 
 /** Message ids that are remembered: a browser may repeat a request whose answer got lost. */
 const IDS_MAX = 5000;
@@ -68,12 +68,11 @@ interface Change {
 function thingsOf(msg: BusMessage): readonly string[] {
   const [kind = "", deed] = msg.t.split(":");
   if (msg.t === "state:full" || deed === "clear") return [ALL];
-  const { id, k, mini, fx, light } = msg as unknown as Record<string, { id?: unknown } | undefined>;
-  const one = id ?? (mini ?? fx ?? light)?.id;
-  if (deed === "add" || deed === "del")
-    return [`${kind}:${one}`, `${kind}+`, ...(mini || kind === "mini" ? ["combat"] : [])];
-  if (one !== undefined) return [`${kind}:${one}`];
-  return [k === undefined ? kind : `${kind}:${k}`];
+  const thing = `${kind}:${subjectOf(msg)}`;
+  const isListed = deed === "add" || deed === "del" || (msg.t === "mini:update" && msg.reveal);
+  if (!isListed) return [thing];
+  // A token takes its place in the order of a fight with it.
+  return kind === "mini" ? [thing, "mini+", "combat:"] : [thing, `${kind}+`];
 }
 
 const overlap = (a: readonly string[], b: readonly string[]) =>
@@ -134,23 +133,19 @@ export function openPost(kept: KeptBoard, characters: Characters, relay: () => R
     relay().send(to, n, SERVER, msg as BusMessage);
   };
 
-  const pass = (from: Listener, msg: BusMessage, hidden: boolean) => {
+  const pass = (from: Listener, msg: BusMessage, wasSeen: boolean) => {
     const { board } = kept;
     const n = relay().next();
     const isChange = CHANGES.has(msg.t);
     if (isChange) note({ n, cid: from.cid, msg, things: thingsOf(msg) });
-    const refreshesOrder = board.combat !== null && changesOrder(msg, hidden);
+    const refreshesOrder = board.combat !== null && changesOrder(msg, wasSeen);
     for (const to of relay().listeners()) {
       if (to === from || !isFor(msg, to)) continue;
       const owns = ownsOf(to.guest.device);
       const isDm = to.guest.role === "dm";
-      const seen = isDm || !isChange ? msg : visibleChange(msg, hidden, board, owns);
+      const seen = isDm || !isChange ? msg : visibleChange(msg, wasSeen, board, owns);
       if (seen) relay().send(to, n, from.cid, seen === msg || !msg._mid ? seen : { ...seen, _mid: msg._mid });
-      if (refreshesOrder && !isDm)
-        relay().send(to, relay().next(), SERVER, {
-          t: "combat:set",
-          combat: visibleCombat(board.combat, board.minis, owns),
-        });
+      if (refreshesOrder && !isDm) relay().send(to, relay().next(), SERVER, visibleOrder(board, owns));
     }
   };
 
@@ -172,9 +167,10 @@ export function openPost(kept: KeptBoard, characters: Characters, relay: () => R
 
   const takeChange = async (from: Listener, msg: BusMessage, read: number) => {
     const unread = unreadBy(from, read);
-    const hidden = findById(kept.board.minis, (msg as { id?: unknown }).id)?.hidden === true;
+    const token = findById(kept.board.minis, (msg as { id?: unknown }).id);
+    const wasSeen = token !== undefined && !token.hidden;
     const { tag, kept: written } = kept.apply(msg);
-    pass(from, msg, hidden);
+    pass(from, msg, wasSeen);
     const things = thingsOf(msg);
     const hasBoard = from.boardAt === null || read >= from.boardAt;
     const isCrossed = !hasBoard || !unread || unread.some((change) => overlap(change.things, things));

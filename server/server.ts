@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { createAdaptorServer, type HttpBindings } from "@hono/node-server";
 import { type Context, Hono } from "hono";
 import { getCookie, setCookie } from "hono/cookie";
+import type { BoardState } from "../src/core/board/types";
 import type { WhoAmI } from "../src/core/bus/types";
 import { tableApi } from "./api";
 import { openBoard } from "./board";
@@ -46,6 +47,7 @@ export interface TableServer {
   playerKey: string;
   dmKey: string;
   characters: Characters;
+  board: BoardState; // as the table has it now
   /** Sends a message of the table's own to its windows. */
   tell: Post["tell"];
   /** Ends every connection and answers once all is written. */
@@ -139,6 +141,7 @@ export async function startServer(options: ServerOptions): Promise<TableServer> 
     playerKey: keys.player,
     dmKey: keys.dm,
     characters,
+    board: board.board,
     tell: post.tell,
     close: async () => {
       relay.close();

@@ -2,6 +2,7 @@
 import { publicName } from "../src/core/board/publicnames";
 import { findById } from "../src/core/board/read";
 import type { BoardCombat, BoardState, CombatRow, ConditionEntry, Mini } from "../src/core/board/types";
+import { subjectOf } from "../src/core/bus/messages";
 import type { BusMessage, MessageOf } from "../src/core/bus/types";
 
 /** Whether a character is this player's. */
@@ -32,17 +33,21 @@ function visibleSneak(sneakAt: string, combat: BoardCombat | null, minis: readon
   return `${combat.round}:${earlier.filter((row) => !isHiddenRow(row, minis)).length}`;
 }
 
-const isHiddenRow = (row: CombatRow, minis: readonly Mini[]) =>
-  Boolean(row.miniId && findById(minis, row.miniId)?.hidden);
+/** Whether a row's creature is not there for the players: a phone drops a row whose token it does not have. */
+function isHiddenRow({ miniId }: CombatRow, minis: readonly Mini[]): boolean {
+  const mini = findById(minis, miniId);
+  return miniId !== null && (!mini || mini.hidden === true);
+}
 
 /**
  * The fight without its hidden creatures. While one of them acts, the turn before stays on show and `gap` says that it is
  * over.
  */
-export function visibleCombat(combat: BoardCombat | null, minis: readonly Mini[], owns: Owns): BoardCombat | null {
+function visibleCombat({ combat, combatRev, minis }: BoardState, owns: Owns): BoardCombat | null {
   if (!combat) return null;
   const { ticked, turn, pcUse, ...rest } = combat;
-  const seen: BoardCombat = rest;
+  // The newest revision that the table took: a phone refuses an order with an older one.
+  const seen: BoardCombat = { ...rest, ...(combatRev !== undefined && { rev: combatRev }) };
   const shown = combat.order.map((row) => !isHiddenRow(row, minis));
   if (!shown.includes(true)) return null;
   let at = combat.turnIdx;
@@ -64,21 +69,27 @@ export function visibleCombat(combat: BoardCombat | null, minis: readonly Mini[]
   return seen;
 }
 
+/** The fight as a message to a player's window. */
+export function visibleOrder(board: BoardState, owns: Owns): MessageOf<"combat:set"> {
+  const combat = visibleCombat(board, owns);
+  return { t: "combat:set", combat, ...(!combat && board.combatRev !== undefined && { rev: board.combatRev }) };
+}
+
 /** The whole board as a player may see it. */
 export function visibleBoard(board: BoardState, owns: Owns): BoardState {
   return {
     ...board,
     minis: board.minis.filter((mini) => !mini.hidden).map((mini) => visibleMini(mini, board.combat, board.minis)),
-    combat: visibleCombat(board.combat, board.minis, owns),
+    combat: visibleCombat(board, owns),
   };
 }
 
-function visibleUpdate(msg: MessageOf<"mini:update">, wasHidden: boolean, board: BoardState): BusMessage | null {
+function visibleUpdate(msg: MessageOf<"mini:update">, wasSeen: boolean, board: BoardState): BusMessage | null {
   const mini = findById(board.minis, msg.id);
   if (!mini) return null;
-  if (mini.hidden) return wasHidden ? null : { t: "mini:del", id: mini.id };
+  if (mini.hidden) return wasSeen ? { t: "mini:del", id: mini.id } : null;
   const visible = visibleMini(mini, board.combat, board.minis);
-  if (wasHidden) return { t: "mini:update", id: mini.id, hidden: false, reveal: visible };
+  if (!wasSeen) return { t: "mini:update", id: mini.id, hidden: false, reveal: visible };
   const { reveal, markBy, concOn, note, ...seen } = msg;
   if (seen.conds) seen.conds = visible.conds ?? [];
   if (seen.sneakAt) seen.sneakAt = visible.sneakAt ?? "";
@@ -89,30 +100,30 @@ function visibleUpdate(msg: MessageOf<"mini:update">, wasHidden: boolean, board:
 const changesNames = (msg: MessageOf<"mini:update">) => "name" in msg || "nameShown" in msg || "tag" in msg;
 
 /** Whether the players' order of a fight looks different after this change, although the fight itself did not change. */
-export function changesOrder(msg: BusMessage, wasHidden: boolean): boolean {
+export function changesOrder(msg: BusMessage, wasSeen: boolean): boolean {
   if (msg.t === "mini:update") return "hidden" in msg || changesNames(msg);
-  return msg.t === "mini:del" && wasHidden;
+  return msg.t === "mini:del" && !wasSeen;
 }
 
 /**
  * A change of the board as a player's window gets it, once the server's own board has taken it; null when the player is
- * not to know. `wasHidden` tells of the message's token before the change.
+ * not to know. `wasSeen` tells of the message's token before the change.
  */
-export function visibleChange(msg: BusMessage, wasHidden: boolean, board: BoardState, owns: Owns): BusMessage | null {
+export function visibleChange(msg: BusMessage, wasSeen: boolean, board: BoardState, owns: Owns): BusMessage | null {
   switch (msg.t) {
     case "state:full":
       return { ...msg, s: visibleBoard(board, owns) };
     case "mini:add": {
-      const mini = findById(board.minis, msg.mini.id);
+      const mini = findById(board.minis, subjectOf(msg));
       return mini && !mini.hidden ? { ...msg, mini: visibleMini(mini, board.combat, board.minis) } : null;
     }
     case "mini:update":
-      return visibleUpdate(msg, wasHidden, board);
+      return visibleUpdate(msg, wasSeen, board);
     case "mini:move":
     case "mini:del":
-      return wasHidden ? null : msg;
+      return wasSeen ? msg : null;
     case "combat:set":
-      return { ...msg, combat: visibleCombat(board.combat, board.minis, owns) };
+      return visibleOrder(board, owns);
     default:
       return msg;
   }

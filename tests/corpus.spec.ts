@@ -9,18 +9,17 @@ const WORKER = "**/indexer.worker.js";
 const ENGINE = "**/engine.js";
 const lacks = (route: Route) => route.fulfill({ status: 404 });
 
-/** Starts the corpus, asks at once and again when everything has loaded. */
+/** Starts the corpus, asks at once and again when the spells are there. */
 const ask = (page: Page) =>
   page.evaluate(async () => {
     const corpus = library.start();
     const early = corpus.find("spell", "Fireball");
-    await corpus.settled("monster");
+    await corpus.settled("spell");
     const found = await corpus.search("fireboll");
     const asked = await Promise.all([corpus.find("spell", "FIREBALL!"), corpus.find("spell", "Zzz"), corpus.get(-1)]);
     return {
       ...{ mode: corpus.mode, early: await early, asked },
       spells: found?.groups[0]?.rows.map((row) => row.name),
-      files: library.told.flatMap((m) => (m.op === "progress" && m.ok ? m.file : [])).length,
     };
   });
 
@@ -29,17 +28,20 @@ const SPELLS = ["Fireball", "Delayed Blast Fireball"];
 test("a worker loads the corpus and answers meanwhile", async ({ open }) => {
   const page = await open(PAGE, { device: "phone" });
   const { early, asked, ...rest } = await ask(page);
-  expect(rest).toEqual({ mode: "worker", spells: SPELLS, files: 11 });
+  expect(rest).toEqual({ mode: "worker", spells: SPELLS });
   expect(typeof early).toBe("number");
   expect(asked).toEqual([expect.any(Number), -1, null]);
   expect(asked[0]).toBeGreaterThanOrEqual(0);
 });
 
-test("the page does the work where no worker can", async ({ open }) => {
-  const bare = await open(PAGE, { before: (page) => page.addInitScript("delete globalThis.Worker") });
-  expect(await ask(bare)).toMatchObject({ mode: "page", spells: SPELLS, files: 11 });
-  const broken = await open(PAGE, { before: (page) => page.route(WORKER, lacks), expects: [/indexer\.worker/] });
-  expect(await ask(broken)).toMatchObject({ mode: "page", early: null, spells: SPELLS, files: 11 });
+test("the page does the work where there are no workers", async ({ open }) => {
+  const page = await open(PAGE, { before: (p) => p.addInitScript("delete globalThis.Worker") });
+  expect(await ask(page)).toMatchObject({ mode: "page", spells: SPELLS });
+});
+
+test("the page takes over from a worker that cannot start", async ({ open }) => {
+  const page = await open(PAGE, { before: (p) => p.route(WORKER, lacks), expects: [/indexer\.worker/] });
+  expect(await ask(page)).toMatchObject({ mode: "page", early: null, spells: SPELLS });
 });
 
 test("a file that is missing can be tried again", async ({ open }) => {

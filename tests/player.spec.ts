@@ -2,7 +2,10 @@ import type { Page } from "@playwright/test";
 import { PREGENS } from "../src/player/character/pregens";
 import type { CharacterRecord } from "../src/player/character/types";
 import { expect, test } from "./page";
+import type { SheetKit } from "./pages/sheet";
 import { joinTable, openCharacter, PLAYER, playAlone, sitAsDm } from "./phones";
+
+declare const kit: SheetKit;
 
 const toast = (page: Page) => page.locator("#toast");
 const dialog = (page: Page) => page.getByRole("dialog").last();
@@ -126,6 +129,7 @@ test("the DM hands over a character, gifts and a fight, and takes the character 
   await dm.say({ t: "combat:set", combat: { active: true, round: 2, turnIdx: 1, order } });
   await expect(page.locator("#hdrTurn")).toHaveText("Round 2");
 
+  await expect(page.locator("#charName")).not.toHaveClass(/dirty/); // else its last edits are offered as a file
   await dm.assign("Torva", null);
   await expect(toast(page)).toHaveText("Torva Redmane was moved to another device by the DM");
   await expect(dialog(page)).toContainText("Pick another character, or ask the DM.");
@@ -161,6 +165,37 @@ test("a phone that nobody has named asks who is playing, and tells the table", a
   await expect(toast(page)).toHaveText("The DM now sees this phone as Ana");
 });
 
+test("an edit made while the table is away outlives a reload, and arrives once", async ({ open, table, request }) => {
+  await table.characters.save("Mara", hero(2, { id: "Mara" }), "another phone", true);
+  const dm = await sitAsDm(request, table);
+  const page = await joinTable(open, table, "Lou", { device: "desktop", expects: [/./] });
+  await dm.assign("Mara", "Lou");
+  await expect(page.locator("#hdrHP")).toHaveText("8/8");
+  const gold = (await openCharacter(page))?.coins.gp ?? 0;
+
+  table.intercept(({ path }) => (path.startsWith("/api/") ? { lose: "request" } : undefined));
+  await page.evaluate(() => {
+    const { char } = globalThis.__jwp ?? {};
+    if (char) char.coins.gp += 5;
+    kit.markDirty();
+  });
+  await page.reload();
+  await expect(page.locator("#hdrOffline")).toHaveText(
+    "Not connected to the table - reconnecting. Your changes are kept on this phone.",
+  );
+  expect((await openCharacter(page))?.coins.gp).toBe(gold + 5);
+
+  table.intercept(null);
+  const stored = async () => {
+    const answer = await page.request.get("/api/characters?id=Mara");
+    return ((await answer.json()) as CharacterRecord).coins?.gp;
+  };
+  await expect.poll(stored, { timeout: 20_000 }).toBe(gold + 5);
+  await expect(page.locator("#hdrOffline")).toBeHidden();
+  await page.waitForTimeout(1500);
+  expect(await stored()).toBe(gold + 5);
+});
+
 test("a table that does not answer keeps nobody at the start", async ({ open, table }) => {
   table.intercept(({ path }) => (path === "/api/characters" ? { wait: 60_000 } : undefined));
   const page = await joinTable(open, table, "Kim", { device: "desktop", expects: [/characters/] });
@@ -176,6 +211,32 @@ test("a tab that fails says so, and comes with the next try", async ({ open }) =
   await page.keyboard.press("Escape");
   await pane.getByRole("button", { name: "Retry" }).click();
   await expect(pane).toContainText("No character");
+});
+
+test("a version that takes over the open page offers to reload, the first one does not", async ({ open }) => {
+  const page = await open(PLAYER, {
+    before: (page) =>
+      page.addInitScript(() => {
+        const offline = Object.assign(new EventTarget(), { controller: null });
+        Object.defineProperty(navigator, "serviceWorker", { value: offline });
+      }),
+  });
+  const takeOver = () =>
+    page.evaluate(() => {
+      Object.assign(navigator.serviceWorker, { controller: {} });
+      navigator.serviceWorker.dispatchEvent(new Event("controllerchange"));
+    });
+  const bar = page.locator(".update-bar");
+  await page.waitForFunction(() => globalThis.__jwp);
+  await takeOver();
+  await expect(bar).toHaveCount(0);
+  await takeOver();
+  await takeOver();
+  await expect(bar).toHaveText(/^Kestrelon was updated\. Reload to use the new version\./);
+  await page.keyboard.press("Escape");
+  const reloaded = page.waitForEvent("load");
+  await bar.getByRole("button", { name: "Reload" }).click();
+  await reloaded;
 });
 
 test("screens come by another address where the browser remembers that they did not load", async ({ open }) => {

@@ -28,7 +28,10 @@ test.each([
     "or be paralyzed for 1 minute. The target can repeat the saving throw at the end of each of its turns",
     { conds: ["paralyzed"], rounds: 10, repeat: true },
   ],
-  ["The target has the Blinded and Deafened conditions until the end of its turn.", { conds: ["blinded", "deafened"] }],
+  [
+    "The target has the Blinded and Deafened conditions until the end of its turn.",
+    { conds: ["blinded", "deafened"], rounds: 1 },
+  ],
   ["or take 15 (2d8 + 6) bludgeoning damage and be knocked prone.", { conds: ["prone"] }],
   [
     "Creatures that can't be charmed are safe. Others fall unconscious for 10 minutes.",
@@ -101,6 +104,13 @@ test.each([
     1,
     " (or 1d10 slashing with two hands)",
     "hands",
+  ],
+  [
+    "Hit: 7 (2d6) piercing damage, or 3 (1d6) piercing damage if the swarm has half of its hit points or fewer. The target must make a Constitution saving throw, taking 14 (4d6) poison damage on a failure.",
+    ["2d6 piercing", "1d6 piercing"],
+    1,
+    " (or 1d6 piercing if the swarm has half of its hit points or fewer)",
+    "self:bloodied",
   ],
   ["Hit: 1d8 slashing, or 1d10 fire with two hands.", ["1d8 slashing", "1d10 fire"], 2, "", undefined],
 ])("damage of: %s", (text, dice, dealt, words, when) => {

@@ -160,7 +160,8 @@ function secondStage(t: string, first: Effect, duration: string | null | undefin
 /** How many rounds a text names, at most 99; null when it names no time. */
 export function roundsOf(text: string | null | undefined): number | null {
   const t = oneLine(text);
-  if (/\buntil the (?:end|start) of (?:its|your|the(?: [\w'’-]+){1,4}) next turn\b/i.test(t)) return 1;
+  if (/\buntil the (?:end|start) of (?:(?:its|your|the(?: [\w'’-]+){1,4}) next|that|this|its) turn\b/i.test(t))
+    return 1;
   const rounds = /\b(\d+) rounds?\b/i.exec(t)?.[1];
   if (rounds) return Math.min(99, Number(rounds));
   const minutes = /\b(\d+) minutes?\b/i.exec(t)?.[1];
@@ -239,7 +240,10 @@ export function splitDamage<Group extends { type?: string | null }>(
     to: m.index + m[0].length,
   }));
   const [one, two] = dealt as [Group, Group];
-  if (clauses.length !== dealt.length || clauses.some((c, i) => compact(c.dice) !== compact(part(dealt[i]!).dice))) {
+  // Behind the groups, a text may go on to the damage of a save, which the hit does not deal.
+  const linesUp =
+    clauses.length >= dealt.length && dealt.every((g, i) => compact(part(g).dice) === compact(clauses[i]!.dice));
+  if (!linesUp) {
     const twoHanded = dealt.length === 2 && /\btwo hands\b/i.test(t) && (one.type ?? null) === (two.type ?? null);
     if (!twoHanded) return split;
     return { dmg: [one], alts: [{ label: "with two hands", when: "hands", swap: 0, ...part(two) }], riders: [] };

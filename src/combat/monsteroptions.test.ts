@@ -109,6 +109,16 @@ test("legendary actions in prose", () => {
   });
 });
 
+test("what comes before a Multiattack takes none of its attacks", () => {
+  const attacks = [
+    { name: "Multiattack", text: "The drake can use its Frightful Presence. It then makes two Claw attacks." },
+    { name: "Frightful Presence", kind: "save" as const, dc: { abil: "WIS" as const, val: 13 }, text: "" },
+    claw,
+  ];
+  const [, presence, rake] = monsterOptions({ name: "x", attacks });
+  expect([presence, rake].map((opt) => spend(newTurn(mini(), drake), opt, mini()).attacks)).toEqual([2, 1]);
+});
+
 test("a Multiattack that stands only in the prose comes first", () => {
   const list = monsterOptions({
     name: "x",

@@ -204,7 +204,7 @@ function spellLimit(name: string, often: string, label: string): OptionCost | nu
 
 // ---------------------------------------------------------------- legendary actions
 
-/** Completes, in place, legendary actions whose text makes one of the creature's attacks or grants temporary hit points. */
+/** Completes, in place, legendary actions that make one of the creature's attacks or protect somebody for a turn. */
 export function legendaryParts(list: Option[]): void {
   for (const opt of list) {
     if (opt.slot !== "legendary" || opt.kind !== "effect" || opt.scripted) continue;
@@ -212,7 +212,7 @@ export function legendaryParts(list: Option[]): void {
     const attack =
       named && list.find((o) => o.kind === "attack" && o.slot === "action" && sameText(plainName(o.name), named));
     if (attack) makeAttack(opt, attack);
-    else grantTempHp(opt);
+    else shieldTarget(opt);
   }
 }
 
@@ -224,13 +224,14 @@ function makeAttack(opt: Option, attack: Option): void {
   Object.assign(opt, structuredClone(Object.fromEntries(parts)), { attackOf: attack.name });
 }
 
-function grantTempHp(opt: Option): void {
+function shieldTarget(opt: Option): void {
   const dice = /\bgains? (?:\d+ \()?(\d+d\d+(?: ?[-+] ?\d+)?)\)? temporary hit points\b/i.exec(opt.text)?.[1];
-  if (!dice) return;
-  opt.tempHp = dice.replace(/\s+/g, "");
+  const armours = /\bAC increases by \d\b/i.test(opt.text);
+  if (!dice && !armours) return;
+  if (dice) opt.tempHp = dice.replace(/\s+/g, "");
+  if (armours) opt.mark = plainName(opt.name);
   opt.targets = 1;
   opt.range ??= { self: true };
-  if (/\bAC increases by \d\b/i.test(opt.text)) opt.mark = plainName(opt.name);
 }
 
 /** A dragon with two breath weapons recharges them together: using either spends both. */
@@ -249,11 +250,15 @@ function withMultiattack(list: readonly Option[], prose: string | null | undefin
   const text = multi.text.toLowerCase();
   const marked = list.map((opt) =>
     opt !== multi && opt.slot === "action" && names(text, opt)
-      ? { ...opt, inMulti: true as const, multiN: multi.n ?? 1 }
+      ? { ...opt, inMulti: true as const, multiN: (multi.n ?? 1) + (comesBefore(multi.text, opt) ? 1 : 0) }
       : opt,
   );
   return own ? marked : [multi, ...marked];
 }
+
+/** "The dragon can use its Frightful Presence. It then makes three attacks": that use costs none of the attacks. */
+const comesBefore = (text: string, opt: Option): boolean =>
+  /\bcan use its ([^.]+)\. It then\b/.exec(text)?.[1]?.toLowerCase() === plainName(opt.name).toLowerCase();
 
 /** Whether a Multiattack's text, in lower case, names an option, or all attacks of its kind: "makes two melee attacks". */
 function names(text: string, opt: Option): boolean {

@@ -138,7 +138,7 @@ function costText(cost: Option["cost"]): string {
 }
 
 function targetsText(opt: Option): string {
-  if (opt.autoHit) return `${opt.targets ?? 3} darts, each hits`;
+  if (opt.autoHit) return opt.targets === 1 ? "always hits" : `${opt.targets ?? 3} darts, each hits`;
   return (opt.targets ?? 0) > 1 ? `${opt.targets} targets` : "";
 }
 

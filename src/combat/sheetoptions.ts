@@ -219,11 +219,27 @@ function featureOptions(s: Sheet, weapons: readonly Option[]): { options: Option
     // A lineage prints some traits of its species again.
     if (feature.kind === "race" && traits.has(key)) return [];
     if (feature.kind === "race") traits.add(key);
-    const script = scriptKey(feature.name);
+    const script = featureKey(feature);
     if (script) grants.push(...(SCRIPTED[script].grants ?? []));
     return featureOption(s, feature, script, weapons);
   });
   return { options, grants };
+}
+
+/** The Hunter has a feature that is called Multiattack, too: it is not that of a stat block. */
+const featureKey = ({ name }: SheetFeature): ScriptKey | "" => {
+  const key = scriptKey(name);
+  return key === "multiattack" ? "" : key;
+};
+
+/** What tells when a feature is used. Of a choice between fighting styles only the one taken counts. */
+function toldBy(s: Sheet, { name, text }: SheetFeature): string {
+  if (!/fighting style$/i.test(name.trim())) return text ?? "";
+  const taken = (s.fightingStyles ?? []).map((style) => `${style.name}.`.toLowerCase());
+  return (text ?? "")
+    .split(/\n+/)
+    .filter((paragraph) => taken.some((style) => paragraph.trim().toLowerCase().startsWith(style)))
+    .join("\n");
 }
 
 function featureOption(s: Sheet, feature: SheetFeature, key: ScriptKey | "", weapons: readonly Option[]): Option[] {
@@ -232,7 +248,7 @@ function featureOption(s: Sheet, feature: SheetFeature, key: ScriptKey | "", wea
   const opt: Option = {
     id: `f:${slug(feature.name)}`,
     name: feature.name,
-    slot: script?.slot ?? classifyFeature(text),
+    slot: script?.slot ?? classifyFeature(toldBy(s, feature)),
     kind: script?.kind ?? "effect",
     range: { ...(script?.range ?? { self: true }) },
     dmg: [],

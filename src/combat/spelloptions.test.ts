@@ -106,6 +106,36 @@ test("spells by how they are cast", () => {
   expect(levelled(bane, "Bane")).toMatchObject({ targets: 3, onFail: { mark: "Bane", conds: [] } });
 });
 
+test("what a spell of range Self is thrown at", () => {
+  const range = (description: string) =>
+    levelled(spell({ range: null, cast: { attack: true }, description: `A flame burns in your hand. ${description}` }))
+      .range;
+  expect(range("Throw it at a creature up to 30 feet away.")).toEqual({ normal: 30, long: 30 });
+  expect(range("It lights 20 feet. Make a melee spell attack.")).toEqual({ reach: 5 });
+  expect(range("It strikes whoever your weapon hits.")).toBeNull();
+});
+
+test("damage that a save averts, and damage that it does not", () => {
+  const knife = spell({
+    cast: {
+      attack: true,
+      dmg: [
+        { dice: "1d10", type: "piercing" },
+        { dice: "2d6", type: "cold" },
+      ],
+    },
+    description:
+      "A hit deals 1d10 piercing damage. Then all make a Dexterity saving throw or take 2d6 cold damage.\nAt Higher Levels. The cold damage increases by 1d6 for each slot level above 1st.",
+  });
+  const cold = { type: "cold", label: "on a failed Dexterity save", when: "ask" };
+  const opt = levelled(knife);
+  expect(opt).toMatchObject({ dmg: [{ dice: "1d10" }], riders: [{ dice: "2d6", ...cold }] });
+  expect(upcastOption(opt, 3, knife)).toMatchObject({ dmg: [{ dice: "1d10" }], riders: [{ dice: "4d6", ...cold }] });
+
+  const heat = spell({ cast: { save: "CON", dmg: [{ dice: "2d8", type: "fire" }] } });
+  expect(levelled(heat, "Heat Metal")).toMatchObject({ kind: "attack", autoHit: true, targets: 1, dc: 13 });
+});
+
 test("Spare the Dying reaches further in the 2024 printing", () => {
   const range = (row: Partial<SpellRow>) =>
     spellOption("Spare the Dying", spell({ level: 0, ...row }), "action", 0, 0, null, null, 11).range;
@@ -123,6 +153,11 @@ test("healing, at its own level and above", () => {
   expect(healFrom(opt, cure, 3, true)).toBe(true);
   expect(opt).toMatchObject({ kind: "heal", targets: 1, dmg: [{ dice: "1d8+6", type: "healing" }] });
   expect(upcastOption(opt, 3, cure).dmg).toEqual([{ dice: "3d8+8", type: "healing" }]);
+
+  const area = { shape: "circle" as const, ft: 30 };
+  const mass = spell({ area, description: "Up to six creatures regain 3d8 hit points. Each regains 3d8 hit points." });
+  const wide = levelled(mass);
+  expect([healFrom(wide, mass, 3), wide.targets]).toEqual([true, 6]);
 });
 
 test("a higher slot keeps the caster's modifier and leaves the option as it was", () => {

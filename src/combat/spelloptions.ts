@@ -2,7 +2,7 @@
 import { type DamageDice, upcastHealing } from "../core/dice";
 import type { AbilityKey, MonsterRow, SpellRow } from "../player/data/rows";
 import type { Sheet } from "../player/rules/types";
-import { buffFor } from "./buffs";
+import { buffFor, parseTargets } from "./buffs";
 import { statblockCantrip } from "./cantrip";
 import { effectOf, effectsFor, sightNeeded } from "./effects";
 import { keyOf, type Option, type OptionSlot, plainName, SCRIPTED, scriptKey, signed } from "./options";
@@ -30,6 +30,9 @@ const SEVERAL = new Map([
 /** Whether a spell's darts hit without a roll. */
 const autoHits = (key: string, spell: SpellRow) =>
   key === "magic-missile" || /\beach dart (?:hits|strikes)\b/i.test(spell.description ?? "");
+
+/** Spells that hurt one creature whatever it rolls: its save is about something else. */
+const HURTS_ANYWAY = new Set(["heat-metal"]);
 
 /**
  * A spell as an option. `spell` is null when the catalogue does not have it, `hit` and `dc` are the caster's, `extra` wins
@@ -109,12 +112,35 @@ function addCast(
   if (beams > 1) opt.targets = beams;
   const several = SEVERAL.get(key);
   if (several) opt.targets = several;
-  if (opt.kind === "effect" && dmg.length && autoHits(key, spell)) {
+  const anyway = HURTS_ANYWAY.has(key);
+  if (anyway || (opt.kind === "effect" && dmg.length && autoHits(key, spell))) {
     opt.kind = "attack";
     opt.autoHit = true;
-    opt.targets ??= 3;
+    opt.targets ??= anyway ? 1 : 3;
     opt.darts = opt.targets;
   }
+  // "Self" is where such a spell begins: the fire in your hand is thrown at somebody else.
+  if (opt.range?.self && !opt.range.area && opt.kind !== "effect") opt.range = throwRange(spell);
+  savedDamage(opt, spell);
+}
+
+/** How far a spell of range "Self" reaches from its caster; null when it goes where a weapon hits. */
+function throwRange(spell: SpellRow): RangeSpec | null {
+  const text = mainText(spell);
+  const far = Number(/\b(?:within (\d+) feet of you|up to (\d+) feet away)\b/i.exec(text)?.slice(1).find(Boolean) ?? 0);
+  if (far) return { normal: far, long: far };
+  return /\bmelee spell attack\b/i.test(text) ? { reach: 5 } : null;
+}
+
+/** Damage that an attack's text deals only behind a save is no part of the hit: the DM says whom it strikes. */
+function savedDamage(opt: Option, spell: SpellRow): void {
+  if (opt.kind !== "attack" || opt.dmg.length < 2) return;
+  const [hit = "", ...saved] = mainText(spell).split(/\bsaving throw\b/i);
+  const ability = /\b([a-z]+) *$/i.exec(hit)?.[1];
+  const behind = opt.dmg.filter(({ dice }) => !hit.includes(dice) && saved.join(" ").includes(dice));
+  if (!ability || !behind.length) return;
+  opt.dmg = opt.dmg.filter((group) => !behind.includes(group));
+  opt.riders = behind.map((group) => ({ ...group, label: `on a failed ${ability} save`, when: "ask" }));
 }
 
 /** Spare the Dying works like a healer's kit. The 2024 printing reaches further with the caster's level. */
@@ -193,7 +219,7 @@ export function healFrom(opt: Option, spell: SpellRow | null | undefined, abilMo
   opt.kind = "heal";
   opt.dmg = [{ dice: heal.expr, type: "healing" }];
   if (disciple && spell?.level) opt.discipleOfLife = true;
-  opt.targets ??= 1;
+  opt.targets ??= parseTargets(spell?.description)?.targets ?? 1;
   return true;
 }
 

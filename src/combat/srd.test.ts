@@ -51,6 +51,15 @@ test("every creature has options of its own, with ids that differ", () => {
   ]);
 });
 
+test("no spell that others must fear reaches its caster alone", () => {
+  const blind = spells.filter((row) => {
+    const slot = slotFromCastingTime(row.casting_time);
+    const opt = slot && spellOption(row.name, row, slot, 5, 15, null, null, 1);
+    return opt && (opt.kind === "attack" || opt.kind === "save") && opt.range?.self && !opt.range.area;
+  });
+  expect(blind.map((row) => `${row.name} (${row.edition})`)).toEqual([]);
+});
+
 // ---------------------------------------------------------------- creatures
 
 /** An action as the reference prints it. */
@@ -70,19 +79,20 @@ const SLOTS: Record<string, string> = {
   LEGENDARY_ACTION: "legendary",
 };
 
-const printed2024 = (a: Reference): Printed => ({
-  name: a.name,
-  text: a.desc,
-  slot: SLOTS[a.action_type] ?? "",
-  ...(a.action_type === "LEGENDARY_ACTION" && { la: 1 }),
-  ...(a.uses_type?.startsWith("RECHARGE") && (a.uses_param ? { recharge: a.uses_param } : { day: 1 })),
-  ...(a.uses_type === "PER_DAY" && { day: a.uses_param }),
-});
+const printed2024 = (a: Reference): Printed[] =>
+  apart({
+    name: a.name,
+    text: a.desc,
+    slot: SLOTS[a.action_type] ?? "",
+    ...(a.action_type === "LEGENDARY_ACTION" && { la: 1 }),
+    ...(a.uses_type?.startsWith("RECHARGE") && (a.uses_param ? { recharge: a.uses_param } : { day: 1 })),
+    ...(a.uses_type === "PER_DAY" && { day: a.uses_param }),
+  });
 
 const printed2014 =
   (slot: string) =>
-  (a: Reference): Printed[] => {
-    const action = {
+  (a: Reference): Printed[] =>
+    apart({
       name: a.name,
       text: a.desc,
       slot,
@@ -90,12 +100,15 @@ const printed2014 =
       ...(a.usage?.type === "recharge on roll" && { recharge: a.usage.min_value }),
       ...(a.usage?.type === "per day" && { day: a.usage.times }),
       ...(a.usage?.type === "recharge after rest" && { day: 1 }),
-    };
-    if (a.name !== "Breath Weapons") return [action];
-    // One action of the book, with a paragraph for each breath: "Fire Breath. The dragon …"
-    const breaths: string[] = a.desc.split("\n").slice(1);
-    return breaths.map((text) => ({ ...action, name: text.split(".", 1)[0]!, text }));
-  };
+    });
+
+/** An action that the book prints once for several breaths or roars: "Fire Breath. The dragon …" */
+function apart(action: Printed): Printed[] {
+  if (action.name !== "Breath Weapons" && action.name !== "Roar") return [action];
+  const kinds = action.text.split(/\n+| - (?=\w+ Roar:)/).slice(1);
+  const once = action.name === "Roar" && { day: 1 }; // another one each time
+  return kinds.map((text) => ({ ...action, ...once, name: text.split(/[.:]/, 1)[0]!, text }));
+}
 
 /** Every creature once, from the printing that the rules data takes it from. */
 function printedCreatures(): { name: string; actions: Printed[]; spells: string[] }[] {
@@ -104,7 +117,7 @@ function printedCreatures(): { name: string; actions: Printed[]; spells: string[
   return [
     ...reference(2024, "monsters")
       .filter(isOne)
-      .map((m) => ({ name: m.name, actions: (m.actions ?? []).map(printed2024), spells: [] })),
+      .map((m) => ({ name: m.name, actions: (m.actions ?? []).flatMap(printed2024), spells: [] })),
     ...reference(2014, "monsters")
       .filter((m) => !isOne(m) && !/, .* Form$/.test(m.name))
       .map((m) => ({
@@ -164,7 +177,11 @@ function stated(a: Printed): Record<string, unknown> {
     /(?<abil>Str|Dex|Con|Int|Wis|Cha)\w* Saving Throw: DC (?<dc>\d+)/i.exec(a.text);
   // The creature itself saves: to keep what it swallowed, or to catch a rock.
   if (!save || /\bregurgitate\b|\bcatch the missile\b/.test(a.text)) return limits;
-  const sentences = a.text.slice(save.index).split(/\.(?=\s|$)/);
+  // What hurts at the start of later turns is no part of the failed save.
+  const sentences = a.text
+    .slice(save.index)
+    .split(/\.(?=\s|$)/)
+    .filter((s) => !/While poisoned .* takes/.test(s));
   const damage = sentences.map(damageIn).find(Boolean);
   return { ...limits, kind: "save", dc: Number(save.groups!.dc), ability: save.groups!.abil!.toLowerCase(), damage };
 }
@@ -186,8 +203,12 @@ function ruled(opt: Option): Record<string, unknown> {
   };
 }
 
-/** Where the book leaves the number of attacks to heads or dice, the most that there can be. */
+/** Where the book leaves the number of attacks to heads, dice or a condition, the most that there can be. */
 const MOST_ATTACKS = new Map([
+  ["Chuul", 3],
+  ["Grick", 2],
+  ["Half-Red Dragon Veteran", 3],
+  ["Veteran", 3],
   ["Hydra", 5],
   ["Violet Fungus", 4],
 ]);
@@ -223,20 +244,55 @@ describe.skipIf(!known)("compared with the SRD", () => {
     expect(misses).toEqual([]);
   });
 
-  test("every spell is cast and grows as printed", () => {
+  test.each([2014, 2024] as const)("every spell of %i is cast and grows as printed", (year) => {
     const misses: string[] = [];
     const find = spellIndex(spells);
-    for (const printed of reference(2014, "spells")) {
-      const row = find(printed.name.replace(/’/g, "'"), "classic");
-      if (!row) {
-        misses.push(`${printed.name}: not in the rules data`);
-        continue;
-      }
-      misses.push(...missesOf(row, printed).map((miss) => `${printed.name}: ${miss}`));
+    for (const printed of reference(year, "spells")) {
+      const row = find(printed.name.replace(/’/g, "'"), year === 2014 ? "classic" : "one");
+      if (!row) misses.push(`${printed.name}: not in the rules data`);
+      else
+        misses.push(
+          ...missesOf(row, year === 2014 ? printed : grown(printed)).map((miss) => `${printed.name}: ${miss}`),
+        );
     }
     expect(misses).toEqual([]);
   });
 });
+
+/** Where the reference of 2024 names damage that comes later or not from the cast, or not the part that grows. */
+const DEALT_LATER = new Set([
+  "Bestow Curse",
+  "Earthquake",
+  "Ensnaring Strike",
+  "Freedom of Movement",
+  "Ice Knife",
+  "Meld into Stone",
+  "Phantasmal Force",
+  "Prismatic Wall",
+  "Web",
+  "Wish",
+]);
+
+/** A spell of 2024 with its first dice at each level, in the shape that the reference of 2014 has. */
+function grown(printed: Reference): Reference {
+  const { level, desc, damage_roll: first, damage_types: types, higher_level: higher } = printed;
+  const attack = /\bmake a (?:melee|ranged) spell attack/i.test(desc) ? { attack_type: "any" } : {};
+  const [, what = "", more = 0] =
+    /(damage|healing) increases? by (\d+)d\d+ for (?:each|every)/i.exec(higher ?? "") ?? [];
+  const heals = what === "healing";
+  if (!first || !(heals || types?.length) || DEALT_LATER.has(printed.name)) return attack;
+  const dice: Record<string, string> = { [level || 1]: first };
+  if (more) {
+    for (let slot = level + 1; slot <= 9; slot++)
+      dice[slot] = first.replace(/\d+/, (count: string) => String(Number(count) + (slot - level) * Number(more)));
+  }
+  for (const [, at, rolled] of (higher ?? "").matchAll(/(\d+) \((\d+d\d+)\)/g)) dice[at] = rolled;
+  return {
+    ...attack,
+    ...(heals ? { heal_at_slot_level: dice } : { damage: { damage_at_slot_level: dice } }),
+    firstOnly: true,
+  };
+}
 
 const SHAPES: Record<string, string> = {
   sphere: "circle",
@@ -289,8 +345,9 @@ function missesOf(row: SpellRow, printed: Reference): string[] {
   const sum = (dice: string) => dice.replace(/\s+/g, "").replace("+MOD", "").split("+").sort().join("+");
   const damage = printed.damage?.damage_at_slot_level ?? printed.damage?.damage_at_character_level ?? {};
   for (const [level, dice] of Object.entries<string>(damage)) {
-    const rolled = at(Number(level)).dmg.map((group) => group.dice);
-    same(`damage at level ${level}`, sum(rolled.join("+")), sum(dice));
+    const rolled = at(Number(level)).dmg.map((group) => sum(group.dice));
+    const found = printed.firstOnly && rolled.includes(sum(dice)) ? sum(dice) : sum(rolled.join("+"));
+    same(`damage at level ${level}`, found, sum(dice));
   }
   for (const [level, dice] of Object.entries<string>(printed.heal_at_slot_level ?? {})) {
     same(`healing at level ${level}`, sum(spellHeal(row, 0, Number(level))?.expr ?? ""), sum(dice));

@@ -1,5 +1,5 @@
 // A spell's option cast with a higher slot. The phone sends and the DM's window resolves what the same function makes.
-import { type DamageDice, upcastDamage, upcastHealing, upcastTargets } from "../core/dice";
+import { upcastDamage, upcastHealing, upcastTargets } from "../core/dice";
 import type { SpellRow } from "../player/data/rows";
 import { damageGroups, type Option, signed } from "./options";
 
@@ -18,7 +18,7 @@ export function upcastRefusal(opt: Option, level: number): string {
  * damage. Targets are raised to 8 at most, and an option that has more keeps them.
  */
 export function upcastOption(opt: Option, level: number, spell?: SpellRow | null): Option {
-  const raised: Option = { ...opt, dmg: raisedDamage(opt, level, spell) };
+  const raised: Option = { ...opt, ...raisedDamage(opt, level, spell) };
   if (opt.cost && "slot" in opt.cost) raised.cost = { ...opt.cost, level };
   const targets = opt.targets ?? 0;
   const more = targets >= 1 ? addedTargets(opt, level, spell) : 0;
@@ -26,21 +26,31 @@ export function upcastOption(opt: Option, level: number, spell?: SpellRow | null
   return raised;
 }
 
-function raisedDamage(opt: Option, level: number, spell: SpellRow | null | undefined): DamageDice[] {
+function raisedDamage(opt: Option, level: number, spell: SpellRow | null | undefined): Pick<Option, "dmg" | "riders"> {
   const damage = upcastDamage(spell, level);
   if (damage) {
     const printed = damageGroups(spell?.cast?.dmg);
-    return damageGroups(damage.dmg).map((group, i) => ({
-      ...group,
-      dice: group.dice + addedTo(printed[i]?.dice, opt.dmg[i]?.dice),
-    }));
+    const raised = damageGroups(damage.dmg);
+    const isDealt = (_: unknown, i: number) => !opt.riders?.some((rider) => rider.dice === printed[i]?.dice);
+    const dealt = raised.filter(isDealt);
+    const own = printed.filter(isDealt);
+    return {
+      dmg: dealt.map((group, i) => ({ ...group, dice: group.dice + addedTo(own[i]?.dice, opt.dmg[i]?.dice) })),
+      ...(opt.riders && {
+        riders: opt.riders.map((rider) => ({
+          ...rider,
+          dice: raised[printed.findIndex(({ dice }) => dice === rider.dice)]?.dice ?? rider.dice,
+        })),
+      }),
+    };
   }
-  return opt.dmg.map((group) => {
+  const dmg = opt.dmg.map((group) => {
     if (!spell || opt.kind !== "heal" || group.type !== "healing") return { ...group };
     const dice = upcastHealing(spell, level, group.dice) ?? group.dice;
     // Disciple of Life counts the slot's level, not the spell's.
     return { ...group, dice: opt.discipleOfLife ? addFlat(dice, level - (spell.level ?? 0)) : dice };
   });
+  return { dmg };
 }
 
 /** What an option adds to a spell's printed dice: its caster's modifier, or nothing. */

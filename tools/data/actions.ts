@@ -67,14 +67,21 @@ export function partText(part: Card, creature: Creature): string {
     if (name === "name") return called;
     if (name === "dc") return save ? String(save.dc) : null;
     if (name === "save") return save ? `DC ${save.dc} ${ABILITY_NAMES[save.ability]} saving throw` : null;
-    if (name === "damage") return damageWords(damageOf(part, "damage", year), year);
+    if (name === "damage") return damageWords(damageOf(part, "damage", year), year) || null;
     return field(part, name, year);
   };
   for (const figure of FIGURES) field(part, figure, year);
   const own = textOf(part, year, words);
   const line = attackLine(part, creature) ?? multiattackLine(part, creature) ?? saveLine(part, creature);
   const template = book.shared.get(bareName(part.name).toLowerCase());
-  const common = own || line || !template ? "" : textOf(template, year, words);
+  // A figure that the shared text needs and the creature lacks is the creature's fault.
+  const asked = template && {
+    ...template,
+    file: part.file,
+    line: part.line,
+    name: `${creature.card.name}, ${part.name}`,
+  };
+  const common = own || line || !asked ? "" : textOf(asked, year, words);
   if (template && !own && !line && !common) textMissing(template);
   else if (!own && !line && !common)
     textMissing(

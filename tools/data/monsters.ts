@@ -113,7 +113,7 @@ function monsterRow(card: Card, year: Year, book: Bestiary): MonsterRow {
     wri: defences(card, year),
     senses: sensesOf(card, year, scores, skills),
     languages: field(card, "languages", year) ?? "",
-    cr: FRACTIONS[cr] ?? Number(cr),
+    cr: cr === "none" ? null : (FRACTIONS[cr] ?? Number(cr)),
     traits: running([...traits, ...blocks.filter((b) => b.block.shows === "trait").map((b) => b.short)]),
     actions: running(attacks.map((a) => ({ name: a.name ?? "", text: a.text }))),
     traits_list: traits,
@@ -128,7 +128,7 @@ function monsterRow(card: Card, year: Year, book: Bestiary): MonsterRow {
     mini_color: COLOURS[base] ?? COLOURS.Monstrosity,
   };
   if (!Number.isFinite(row.ac)) fault(card, `armour class "${ac}" does not begin with a number`);
-  if (!Number.isFinite(row.cr)) fault(card, `challenge rating "${cr}" is no number`);
+  if (row.cr !== null && !Number.isFinite(row.cr)) fault(card, `challenge rating "${cr}" is no number`);
   if (blocks.length) {
     row.spell_blocks = blocks.map((b): MonsterSpellBlock => b.block);
     row.spell_freq = Object.assign({}, ...blocks.map((b) => b.often));

@@ -200,6 +200,7 @@ function hostInWorker(base: string, hear: Hear, onDead: () => void): Host | null
 /** The corpus on the page itself, which paints and listens between two files. */
 function hostOnPage(base: string, hear: Hear): Host {
   const pause = () => new Promise<void>((go) => setTimeout(go));
+  const tell: Hear = (message) => queueMicrotask(() => hear(message)); // a hook that fails must not end the load
   let engine: Promise<CorpusEngine | null> = Promise.resolve(null);
   const fetchEngine = () => import("./engine").then(({ createEngine }) => createEngine()).catch(() => null);
   return {
@@ -207,11 +208,11 @@ function hostOnPage(base: string, hear: Hear): Host {
       const start = performance.now();
       engine = engine.then((there) => there ?? fetchEngine());
       const now = await engine;
-      if (now) return loadFiles(now, base, files, hear, pause);
+      if (now) return loadFiles(now, base, files, tell, pause);
       const ms = performance.now() - start;
       for (const file of files)
-        hear({ op: "progress", file, ms, ok: false, kinds: [], error: "The search did not load." });
-      hear({ op: "ready", dict: [], counts: {}, failed: [...files], ms });
+        tell({ op: "progress", file, ms, ok: false, kinds: [], error: "The search did not load." });
+      tell({ op: "ready", dict: [], counts: {}, failed: [...files], ms });
     },
     async ask(op, args) {
       const now = await engine;

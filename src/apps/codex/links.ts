@@ -18,7 +18,7 @@ export interface LinkCandidate {
 /** Every phrase, ready to be found in a text. */
 export interface Linker {
   phrases: Map<string, LinkCandidate[]>; // the likeliest kind first
-  longest: number; // words in the longest phrase, at most 8
+  firsts: Map<string, number>; // each word that begins one, and the words of the longest that it begins, at most 8
 }
 
 export type TextPiece = { t: "text"; s: string };
@@ -61,18 +61,19 @@ const reduce = (word: string): string =>
 /** Prepares the dictionary. Once a load, not once a record. */
 export function makeLinker(dictionary: readonly LinkDictRow[] | null | undefined): Linker {
   const phrases = new Map<string, LinkCandidate[]>();
-  let longest = 0;
+  const firsts = new Map<string, number>();
   for (const [phrase, id, kind, rule, group] of dictionary ?? []) {
     const words = phrase.split(/\s+/).filter(Boolean);
-    const key = words.map(reduce).join(" ").trim();
-    if (!key) continue;
+    const keys = words.map(reduce);
+    const [key, first = ""] = [keys.join(" "), keys[0]];
+    if (!key.trim()) continue;
     const candidates = phrases.get(key) ?? [];
     candidates.push({ words, id, kind, rule, group });
     phrases.set(key, candidates);
-    longest = Math.max(longest, words.length);
+    firsts.set(first, Math.min(Math.max(firsts.get(first) ?? 0, words.length), MOST_WORDS));
   }
   for (const list of phrases.values()) list.sort((a, b) => LIKELIEST.indexOf(a.kind) - LIKELIEST.indexOf(b.kind));
-  return { phrases, longest: Math.min(longest, MOST_WORDS) };
+  return { phrases, firsts };
 }
 
 // ---------------------------------------------------------------- names in a text
@@ -100,7 +101,7 @@ export function linkify(
   context: Pick<RenderContext, "self" | "group" | "seen">,
 ): (TextPiece | LinkPiece)[] {
   const whole = text ?? "";
-  if (!linker?.longest || !whole) return [{ t: "text", s: whole }];
+  if (!linker?.phrases.size || !whole) return [{ t: "text", s: whole }];
   const words = wordsOf(whole);
   const pieces: (TextPiece | LinkPiece)[] = [];
   let done = 0;
@@ -133,19 +134,23 @@ function wordsOf(text: string): Word[] {
 
 /** The longest name that begins with word `k`. A possessive belongs to it inside ("Hunter's Mark"), never at its end. */
 function longestName(
-  { phrases, longest }: Linker,
+  { phrases, firsts }: Linker,
   text: string,
   words: readonly Word[],
   k: number,
   { self, group }: Pick<RenderContext, "self" | "group">,
 ): { mention: Mention; target: LinkCandidate } | null {
+  const { whole, key } = words[k]!;
+  const longest = firsts.get(whole) ?? (firsts.has(key) ? 1 : 0);
+  if (!longest) return null;
   const run = words.slice(k, k + longest);
   const apart = run.findIndex((word, i) => i > 0 && !isNext(text, run[i - 1]!, word));
   for (let size = apart < 0 ? run.length : apart; size > 0; size -= 1) {
     const last = run[size - 1]!;
-    const key = [...run.slice(0, size - 1).map((word) => word.whole), last.key].join(" ");
+    const phrase = [...run.slice(0, size - 1).map((word) => word.whole), last.key].join(" ");
     const mention = { text, start: run[0]!.start, end: last.end, size };
-    const meant = phrases.get(key)?.filter((candidate) => candidate.id !== self && isMeant(candidate, mention)) ?? [];
+    const meant =
+      phrases.get(phrase)?.filter((candidate) => candidate.id !== self && isMeant(candidate, mention)) ?? [];
     const [likeliest] = meant;
     if (!likeliest) continue;
     const own = group && meant.find((other) => other.kind === likeliest.kind && other.group === group);

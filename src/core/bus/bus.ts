@@ -3,7 +3,7 @@
 import { recordId } from "../board/read";
 import { pageLink } from "./bridge";
 import type { Link } from "./bridge/link";
-import { BOARD_TYPES, isMessage } from "./messages";
+import { BOARD_TYPES, isMessage, subjectOf } from "./messages";
 import type { Bus, BusMessage, BusRole, MessageHandler, MessageMeta, MessageType } from "./types";
 
 const CHANNEL = "kestrelon";
@@ -29,10 +29,7 @@ export function createBus(role: BusRole): Bus {
 }
 
 /** The thing that a change of the board is about. */
-function thingOf(msg: BusMessage): string {
-  const { id, k } = msg as { id?: string; k?: string };
-  return `${msg.t.split(":")[0]} ${id ?? k ?? ""}`;
-}
+const thingOf = (msg: BusMessage) => `${msg.t.split(":")[0]} ${subjectOf(msg)}`;
 
 /** A record that is added needs its id here: without one every window would make its own. */
 function nameAdded(msg: BusMessage): void {
@@ -47,6 +44,7 @@ export function openBus(role: BusRole, link: Link, channel: Channel | null): Bus
   const seen = new Map<string, number>(); // message id to how many changes the table had sent by then
   const changed = new Map<string, number>(); // thing to the count of the table's last change of it
   let changes = 0;
+  let changedAll = 0; // the count of the table's last change of everything
   let isReplaying = false; // within a board from the table that is new here
 
   /** Notes an id as the newest; false when it was there. A message without an id is always new. */
@@ -82,14 +80,19 @@ export function openBus(role: BusRole, link: Link, channel: Channel | null): Bus
    * counts: the table says what came last.
    */
   const cameTooEarly = (msg: BusMessage) =>
-    CHANGES.has(msg.t) && (changed.get(thingOf(msg)) ?? 0) > (seen.get(msg._mid ?? "") ?? changes);
+    CHANGES.has(msg.t) && Math.max(changedAll, changed.get(thingOf(msg)) ?? 0) > (seen.get(msg._mid ?? "") ?? changes);
+
+  const noteChange = (msg: BusMessage) => {
+    if (msg.t === "state:full" || msg.t.endsWith(":clear")) changedAll = ++changes;
+    else if (CHANGES.has(msg.t)) changed.set(thingOf(msg), ++changes);
+    if (changed.size > SEEN_MAX) changed.clear();
+  };
 
   const fromTable = (msg: BusMessage, { catchup }: { catchup: boolean }) => {
     if (!catchup) isReplaying = false;
     else if (msg.t === "state:full") isReplaying = !msg._mid || !seen.has(msg._mid);
     const isEarly = cameTooEarly(msg);
-    if (CHANGES.has(msg.t)) changed.set(thingOf(msg), ++changes);
-    if (changed.size > SEEN_MAX) changed.clear();
+    noteChange(msg);
     if (isReplaying) {
       if (msg._mid) seen.delete(msg._mid);
       isNew(msg);

@@ -1,4 +1,5 @@
 // What the windows must agree on about messages.
+import { asText } from "../geo";
 import type { BoardMessageType, BusMessage, MessageType, RollAskKind } from "./types";
 
 /** The 24 types that change the board and that the table server replays; "state:full" is not among them. */
@@ -51,4 +52,10 @@ export function isMessage(value: unknown): value is BusMessage {
 /** Whether a value can be the id of a request between a phone and the DM: 1 to 40 letters, digits, ":", "_" and "-". */
 export function isRequestId(value: unknown): value is string {
   return typeof value === "string" && /^[\w:-]{1,40}$/.test(value);
+}
+
+/** The id of the thing that a message is about, as the board keeps it; else its switch or character; "" for none. */
+export function subjectOf(msg: BusMessage): string {
+  const { id, k, charId, mini, fx, light } = msg as unknown as Record<string, { id?: unknown } | null | undefined>;
+  return asText(id ?? (mini ?? fx ?? light)?.id ?? k ?? charId ?? "").slice(0, 80);
 }

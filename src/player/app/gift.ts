@@ -10,10 +10,11 @@ const COINS = ["pp", "gp", "ep", "sp", "cp"] as const;
 
 /** Puts a grant on the open character, once. One for any other character is left to its own phone. */
 export function takeGrant(msg: ItemGrant): void {
-  if (!char || msg.to !== char.id || char._grants?.includes(msg.gid)) return;
+  const known = char?._grants ?? [];
+  if (!char || msg.to !== char.id || known.includes(msg.gid)) return;
   grantOntoCopy(char, msg);
   // All of this before the edit is reported, which writes the copy that a reload starts from.
-  char._grants = [...(char._grants ?? []), msg.gid].slice(-GRANTS_KEPT);
+  if (msg.gid) char._grants = [...known, msg.gid].slice(-GRANTS_KEPT);
   if (typeof msg.rev === "number" && char._rev === msg.rev - 1) char._rev = msg.rev;
   grantApplied(msg);
   markDirty();

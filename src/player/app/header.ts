@@ -11,7 +11,8 @@ import { $, char } from "./app";
 import { syncTopbarHeight } from "./header/height";
 import { ownToken } from "./header/seat";
 
-export { exhaustionEffect, followConc, openCondition, paintConds } from "./header/conditions";
+export { followConc, openCondition, paintConds } from "./header/conditions";
+export { exhaustionEffect } from "./header/exhaustion";
 export { syncTopbarHeight } from "./header/height";
 export { paintTurn } from "./header/turn";
 

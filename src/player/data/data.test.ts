@@ -119,11 +119,9 @@ test("class lists, ranges and titles of spells", () => {
     "",
     "60 feet",
   ]);
-  expect(["melf's acid arrow.", " protection  from evil and good", "the wall"].map(titleCaseSpell)).toEqual([
-    "Melf's Acid Arrow",
-    "Protection from Evil and Good",
-    "The Wall",
-  ]);
+  expect(
+    ["melf's acid arrow.", " protection  from evil and good", "the wall", "meld into stone"].map(titleCaseSpell),
+  ).toEqual(["Melf's Acid Arrow", "Protection from Evil and Good", "The Wall", "Meld into Stone"]);
 });
 
 test("spell tables in a feature's text", () => {

@@ -59,7 +59,10 @@ export function entryLevel(ctx: GrantContext, i: number): number {
 }
 
 /** The subclass row of a class entry, or null. */
-export function subclassDefOf(ctx: GrantContext, i: number): SubclassRow | null {
+export function subclassDefOf(
+  ctx: { subclass: SubclassRow | null; s: Pick<Sheet, "classEntries"> },
+  i: number,
+): SubclassRow | null {
   if (i === 0 && ctx.subclass) return ctx.subclass;
   const entry = ctx.s.classEntries[i];
   const wanted = nameKey(entry?.subclass);

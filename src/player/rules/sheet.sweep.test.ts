@@ -68,7 +68,8 @@ describe.skipIf(!built)("the shipped rules (made by `npm run data`)", () => {
         const tough = subclass?.features?.some((f) => f.name === "Draconic Resilience" && f.level! <= level)
           ? level
           : 0;
-        expect(s.hpMax, at).toBe(die + (level - 1) * (die / 2 + 1) + tough);
+        const champion = def.name === "Barbarian" && level === 20 ? 2 * level : 0; // 4 more Constitution
+        expect(s.hpMax, at).toBe(die + (level - 1) * (die / 2 + 1) + tough + champion);
 
         const held = s.features.filter((f) => f.kind === "class" && !f.picked).map((f) => f.name);
         const due = (def.features ?? []).filter((f) => f.level! <= level && !f.subclass_feature).map((f) => f.name);
@@ -185,6 +186,12 @@ const uses = (name: string) => (s: Sheet) => {
 const prepared = (s: Sheet) => s.casting?.granted.filter((spell) => !spell.counts).length;
 const free = (s: Sheet) => s.classFreeCasts.map((cast) => `${cast.spell} ${cast.max}`).join();
 
+const saves = (s: Sheet) =>
+  Object.keys(s.saveProf)
+    .filter((key) => s.saveProf[key as keyof Sheet["saveProf"]])
+    .join();
+const owes = (id: string) => (s: Sheet) => s.pendingChoices.find((choice) => choice.id === id)?.missing;
+
 const TOLD: [Edition, Someone, feature: string, read: (s: Sheet) => unknown, want: unknown][] = [
   ["classic", { race: "Dwarf" }, "Dwarven Resilience", resists, "poison"],
   ["one", { race: "Dwarf" }, "Dwarven Resilience", resists, "poison"],
@@ -203,6 +210,22 @@ const TOLD: [Edition, Someone, feature: string, read: (s: Sheet) => unknown, wan
   ["one", { classes: [["Cleric", 3, "Life Domain"]] }, "Life Domain Spells", prepared, 4],
   ["one", { classes: [["Paladin", 5]] }, "Paladin's Smite", free, "Divine Smite 1,Find Steed 1"],
   ["one", { classes: [["Ranger", 5]] }, "Favored Enemy", free, "Hunter's Mark 3"],
+  ["classic", { classes: [["Barbarian", 20]] }, "Primal Champion", (s) => [s.scores.str, s.scores.con], [14, 14]],
+  ["one", { classes: [["Barbarian", 3]] }, "Primal Knowledge", owes("class:skill:barbarian:primal knowledge"), 1],
+  [
+    "classic",
+    { classes: [["Cleric", 1, "Life Domain"]] },
+    "Bonus Proficiency",
+    (s) => s.armorProf.includes("heavy"),
+    true,
+  ],
+  ["classic", { classes: [["Monk", 14]] }, "Diamond Soul", saves, "str,dex,con,int,wis,cha"],
+  ["one", { classes: [["Monk", 14]] }, "Disciplined Survivor", saves, "str,dex,con,int,wis,cha"],
+  ["one", { classes: [["Monk", 20]] }, "Body and Mind", (s) => [s.scores.dex, s.scores.wis], [14, 14]],
+  ["one", { classes: [["Ranger", 2]] }, "Deft Explorer", owes("class:language:ranger:deft explorer"), 2],
+  ["one", { classes: [["Ranger", 6]] }, "Roving", (s) => s.speed, 40],
+  ["classic", { classes: [["Rogue", 15]] }, "Slippery Mind", saves, "dex,int,wis"],
+  ["one", { classes: [["Rogue", 15]] }, "Slippery Mind", saves, "dex,int,wis,cha"],
   ["one", { classes: [["Fighter", 3, "Champion"]] }, "Remarkable Athlete", (s) => s.rollTraits.remarkableOne, true],
 ];
 for (const [edition, who, feature, read, want] of built ? TOLD : []) {

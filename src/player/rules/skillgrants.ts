@@ -2,7 +2,7 @@
 // prose, so only a sentence that plainly grants something when the character is made counts.
 
 import { ABIL_NAMES, parseSkillChoice } from "../data/data";
-import type { AbilityKey, ClassRow, FeatureRow, RaceRow, SkillId, SubraceRow } from "../data/rows";
+import type { AbilityKey, ClassRow, FeatureRow, RaceRow, SkillId, SubclassRow, SubraceRow } from "../data/rows";
 import {
   allSkills,
   classSkillPool,
@@ -182,21 +182,24 @@ const openSkills = perRow(({ text }: FeatureRow): { n: number; pool: SkillId[] |
   return /if you are already proficient/i.test(before) || pool.length < n ? null : { n, pool };
 });
 
-/** Skills that a subclass feature leaves open, at the class's own level. */
+/** Skills that a feature of a class or subclass leaves open, at the class's own level. */
 export const subclassSkillChoices: GrantReader = (ctx) =>
   ctx.s.classEntries.flatMap(({ def }, i) => {
-    const subclass = subclassDefOf(ctx, i);
-    if (!def || !subclass) return [];
+    if (!def) return [];
     const level = entryLevel(ctx, i);
-    const owedBy = (feature: FeatureRow): OwedChoice[] => {
+    const owedBy = (
+      slot: "class" | "subclass",
+      { name }: ClassRow | SubclassRow,
+      feature: FeatureRow,
+    ): OwedChoice[] => {
       const open = openSkills(feature);
-      if (!open) return [];
-      const label = `${subclass.name}: ${feature.name} - ${open.n} ${kindWord("skill", open.n)} of your choice`;
+      if (!open || feature.optional || (feature.level ?? 0) > level) return [];
+      const label = `${name}: ${feature.name} - ${open.n} ${kindWord("skill", open.n)} of your choice`;
       return [
         {
-          id: `subclass:skill:${nameKey(subclass.name)}:${nameKey(feature.name)}`,
-          source: "subclass",
-          sourceName: subclass.name,
+          id: `${slot}:skill:${nameKey(name)}:${nameKey(feature.name)}`,
+          source: slot,
+          sourceName: name,
           kind: "skill",
           count: open.n,
           pool: open.pool ?? classSkillPool(def),
@@ -205,7 +208,11 @@ export const subclassSkillChoices: GrantReader = (ctx) =>
         },
       ];
     };
-    return (subclass.features ?? []).filter((feature) => (feature.level ?? 0) <= level).flatMap(owedBy);
+    const subclass = subclassDefOf(ctx, i);
+    return [
+      ...(def.features ?? []).flatMap((feature) => owedBy("class", def, feature)),
+      ...(subclass?.features ?? []).flatMap((feature) => (subclass ? owedBy("subclass", subclass, feature) : [])),
+    ];
   });
 
 // ---------------------------------------------------------------- feats

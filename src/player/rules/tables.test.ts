@@ -131,6 +131,11 @@ test("what an item's text does to a sheet", () => {
     [does("+1 Armor", null, "You have a +1 bonus to AC."), [{}]],
     [does("+1 Longsword", "Melee Weapon", "+1 bonus to Armor Class and saving throws"), [{}]],
     [
+      does("Luck Blade", "Melee Weapon", "You also have a +1 bonus to saving throws."),
+      [{ saves: 1 }, "+1 saving throws"],
+    ],
+    [does("Ioun Stone", "Wondrous Item", "You have a +1 bonus to AC."), [{ ac: 1 }, "+1 AC"]],
+    [
       does(
         "Ring of Protection",
         "Ring",

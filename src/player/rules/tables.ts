@@ -23,6 +23,7 @@ export {
   tableNum,
   usesSpellbook,
 } from "./tables/classes";
+export { classGrowth } from "./tables/growth";
 export { itemEffect, itemEffectText, itemHealDice, itemRechargeDice } from "./tables/items";
 export { nameMap, own } from "./tables/namemap";
 export {

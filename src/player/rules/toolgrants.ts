@@ -2,6 +2,7 @@
 // what it leaves to choose, so that the sheet and the cards cannot disagree. Names come out as sheets store them.
 
 import { editionOf, findEntry } from "../data/data";
+import type { FeatureRow } from "../data/rows";
 import {
   allSkills,
   classSkillPool,
@@ -12,6 +13,7 @@ import {
   type OwedChoice,
 } from "./grants";
 import { multiclassCitation } from "./multiclass";
+import { perRow } from "./tables";
 import {
   classFixedLanguages,
   isOwed,
@@ -123,10 +125,26 @@ export const classToolChoice: GrantReader = ({ cls }) =>
     step: "class",
   });
 
-/** 2024: the language that comes with Thieves' Cant. */
+/** "You know two more languages of your choice." */
+const openLanguages = perRow(({ text }: FeatureRow) => {
+  const count = /\byou know (one|two|three) more languages? of your choice\b/i.exec(text ?? "")?.[1];
+  return ["one", "two", "three"].indexOf(count?.toLowerCase() ?? "") + 1;
+});
+
+/** 2024: the language that comes with Thieves' Cant, and those of features such as Deft Explorer. */
 export const classLanguageChoice: GrantReader = ({ cls, s }) => {
-  if (!cls || editionOf(cls) !== "one" || !classFixedLanguages(cls, 1).includes("Thieves' Cant")) return [];
-  const languages = new Set([...STANDARD_LANGUAGES_2024, ...RARE_LANGUAGES]);
+  const pool = [...new Set([...STANDARD_LANGUAGES_2024, ...RARE_LANGUAGES])].filter((name) => !s.langProf[name]);
+  const later = s.classEntries.flatMap(({ def, level }) =>
+    !def || editionOf(def) !== "one"
+      ? []
+      : (def.features ?? []).flatMap((feature): OwedChoice[] => {
+          const count = openLanguages(feature);
+          if (!count || feature.optional || (feature.level ?? 0) > level) return [];
+          const id = `class:language:${nameKey(def.name)}:${nameKey(feature.name)}`;
+          return [{ id, source: "class", sourceName: feature.name, kind: "language", count, pool, step: "class" }];
+        }),
+  );
+  if (!cls || editionOf(cls) !== "one" || !classFixedLanguages(cls, 1).includes("Thieves' Cant")) return later;
   return [
     {
       id: "class:language:0",
@@ -134,10 +152,11 @@ export const classLanguageChoice: GrantReader = ({ cls, s }) => {
       sourceName: cls.name,
       kind: "language",
       count: 1,
-      pool: [...languages].filter((name) => !s.langProf[name]),
+      pool,
       label: `${cls.name}: Thieves' Cant and 1 more language of your choice`,
       step: "class",
     },
+    ...later,
   ];
 };
 

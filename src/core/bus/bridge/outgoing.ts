@@ -1,6 +1,6 @@
 // Posts messages to the table. Changes of the board go one after the other, because requests that are out together have no
 // order; a waiting move gives way to a newer one of the same thing.
-import { BOARD_TYPES } from "../messages";
+import { BOARD_TYPES, subjectOf } from "../messages";
 import type { BusMessage, MessageType, Refusal } from "../types";
 import type { Signals } from "./signals";
 import type { World } from "./world";
@@ -44,12 +44,6 @@ export interface Outgoing {
   /** A request of another kind got no answer. */
   missed: () => void;
 }
-
-/** A message's thing: `id` of a token, `k` of a switch, or the character that acts. */
-const subjectOf = (msg: BusMessage) => {
-  const { id, k, charId } = msg as { id?: string; k?: string; charId?: string };
-  return `${msg.t} ${id ?? k ?? charId ?? ""}`;
-};
 
 export function createOutgoing(
   world: World,
@@ -128,7 +122,7 @@ export function createOutgoing(
     } catch {
       return report(msg, UNREACHED);
     }
-    const subject = subjectOf(msg);
+    const subject = `${msg.t} ${subjectOf(msg)}`;
     const name = CHANGES.has(msg.t) ? "board" : subject;
     const lane = lanes.get(name);
     if (!lane) {

@@ -3,39 +3,14 @@ import { downOf } from "../../../combat/rules";
 import { condId } from "../../../core/board/minis";
 import type { ConditionEntry } from "../../../core/board/types";
 import { conditionHelp } from "../../../core/conditions";
-import type { Edition } from "../../data/rows";
 import { selfConditions } from "../../rolls/modes";
 import { $, char, el } from "../app";
 import { button, hint } from "../parts";
 import { markDirty } from "../save";
 import { sheet, toast } from "../sheets";
+import { exhaustionEffect, levelOf } from "./exhaustion";
 import { syncTopbarHeight } from "./height";
 import { ownToken } from "./seat";
-
-// ---------------------------------------------------------------- exhaustion
-
-/** The 2014 rules: each level brings its effect on top of the lower ones'. */
-const CLASSIC_LEVELS = [
-  "Disadvantage on ability checks.",
-  "Speed halved.",
-  "Disadvantage on attack rolls and saving throws.",
-  "Hit point maximum halved.",
-  "Speed reduced to 0.",
-  "Death.",
-];
-
-const levelOf = (level: unknown): number => Math.min(6, Math.max(0, Math.trunc(Number(level)) || 0));
-
-/** What a level of exhaustion does, in words. */
-export function exhaustionEffect(level: number, edition: Edition): string {
-  const n = levelOf(level);
-  if (n === 0) return "Not exhausted. A long rest removes one level.";
-  if (n === 6) return "Level 6: death.";
-  if (edition === "one") {
-    return `−${2 * n} to every D20 Test (attacks, checks, saves); speed −${5 * n} ft. A long rest removes one level.`;
-  }
-  return `${CLASSIC_LEVELS.slice(0, n).join(" ")} A long rest (with food and drink) removes one level.`;
-}
 
 // ---------------------------------------------------------------- a condition's rules
 

@@ -56,7 +56,7 @@ export function spellRangeText(spell: SpellRow | null | undefined): string {
 
 // ---------------------------------------------------------------- spell tables
 
-const SMALL_WORDS = /\b(?:Of|The|And|From|With)\b/g;
+const SMALL_WORDS = /\b(?:And|From|Into|Of|Or|The|To|Via|With|Without)\b/g;
 
 /** A spell's name from a table, as a title: "Protection from Evil and Good". */
 export function titleCaseSpell(text: string): string {

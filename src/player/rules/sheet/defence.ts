@@ -4,7 +4,7 @@ import { armorMeta, computeAC, editionOf, unarmoredDefenseUsed } from "../../dat
 import type { RaceRow, SubclassRow, SubraceRow } from "../../data/rows";
 import { levelDice } from "../classes";
 import { leadingInt } from "../grants";
-import { classLevel, own, styleSourceLabel, tableNum, wearingArmor } from "../tables";
+import { classGrowth, classLevel, own, styleSourceLabel, tableNum, wearingArmor } from "../tables";
 import { isShield, itemEffect, itemInUse } from "../tables/items";
 import type { Sheet } from "../types";
 import type { Build } from "./picks";
@@ -20,7 +20,7 @@ function hitDicePool(faces: readonly number[]): Sheet["hitDicePool"] {
 }
 
 /** Dice spent and left by size. A total that the record does not split is taken from the largest dice. */
-function hitDiceSpent(
+export function hitDiceSpent(
   ch: CharacterRecord,
   pool: Sheet["hitDicePool"],
   total: number,
@@ -197,6 +197,7 @@ export function movementOf(
   const { base, dex } = armorMeta(armor);
   const heavy = !!base && !dex;
   if (classLevel({ classEntries }, "Barbarian") >= 5 && !heavy) speed += 10; // Fast Movement
+  if (!heavy) for (const { speed: more } of classGrowth({ classEntries })) speed += more ?? 0;
 
   // A Custom Lineage takes darkvision or a skill: there the variant alone tells.
   const bySubrace = subrace?.darkvision ?? null;

@@ -109,6 +109,9 @@ test("class skills", () => {
   expect(
     told("skills", { classes: [["Cleric", 1]], skills: ["insight"], background: "Priest" }, { backgrounds: [priest] }),
   ).toEqual(["Insight is now granted by Priest, so that class pick adds nothing."]);
+
+  const scholar = { name: "Scholar", skills: ["history", "insight", "religion"] }; // all that a cleric can choose
+  expect(told("skills", { classes: [["Cleric", 1]], background: "Scholar" }, { backgrounds: [scholar] })).toEqual([]);
 });
 
 test("gear is asked for until the build is finished", () => {

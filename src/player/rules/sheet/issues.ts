@@ -120,7 +120,9 @@ const classSkills: Check = (ch, s, add) => {
 
   const { n: allowed = 0, from = [] } = s.skillChoice ?? {};
   const picked = stored.length - covered.length;
-  const left = allowed - picked;
+  // Other sources may have given every skill of the list: what nobody can pick is not owed.
+  const open = (from.length ? from : SKILLS.map((skill) => skill.id)).filter((id) => !own(s.skillProf, id));
+  const left = Math.min(allowed - picked, open.length);
   if (s.cls && left > 0 && !covered.length)
     say(
       `${left} class skill ${left === 1 ? "proficiency" : "proficiencies"} still to pick.`,

@@ -2,7 +2,7 @@
 import { ABILS, editionOf, findEntry, mod, parseAbilityString } from "../../data/data";
 import type { AbilityKey, AbilityMap, FeatRow } from "../../data/rows";
 import { abilityChoiceSpecs, applyAbilityPicks, floatingAbilitySpec } from "../abilities";
-import { classLevel, own } from "../tables";
+import { classGrowth, classLevel, own } from "../tables";
 import { itemBonuses, itemScoreSets } from "../tables/items";
 import type { AbilityChoice, AbilityChoiceSpec, FeatListEntry, Sheet } from "../types";
 import type { Build } from "./picks";
@@ -136,8 +136,13 @@ type Scores = Pick<
 > & { resilient: ReadonlySet<AbilityKey> };
 
 /** The scores, as items in use set them. `resilient` is for the saving throws only. */
-export function scoresOf(build: Build, s: Pick<Sheet, "race" | "subrace" | "bg">, feats: readonly HeldFeat[]): Scores {
+export function scoresOf(
+  build: Build,
+  s: Pick<Sheet, "race" | "subrace" | "bg" | "classEntries">,
+  feats: readonly HeldFeat[],
+): Scores {
   const { ch } = build;
+  const grown = classGrowth(s).flatMap(({ scores }) => scores ?? []);
   const origin = originIncreases(build, s);
   const feat = featIncreases(build, feats);
   const raceBonus = { ...origin.bonus };
@@ -146,6 +151,7 @@ export function scoresOf(build: Build, s: Pick<Sheet, "race" | "subrace" | "bg">
     for (const [more, max] of [
       [feat.usual[ability], 20],
       [feat.boons[ability], feat.boonMax],
+      ...grown.filter(({ of }) => of.includes(ability)).map(({ by, max }) => [by, max] as const),
     ] as const) {
       const applied = Math.max(0, Math.min(more, max - score));
       score += applied;
@@ -177,14 +183,15 @@ export function scoresOf(build: Build, s: Pick<Sheet, "race" | "subrace" | "bg">
 
 // ---------------------------------------------------------------- saving throws
 
-/** Saving throws. Only the first class makes any proficient. */
+/** Saving throws. The first class makes two proficient, and some classes more at later levels. */
 export function savesOf(
   { ch }: Build,
   s: Pick<Sheet, "saveClass" | "classEntries" | "mods" | "prof" | "itemBonus">,
   resilient: ReadonlySet<AbilityKey>,
 ): Pick<Sheet, "saveProf" | "saves" | "saveAura" | "saveAuraMax"> {
   const given = new Set((s.saveClass?.saves ?? []).map((save) => save.toLowerCase()));
-  const saveProf = eachAbility((ability) => given.has(ability) || resilient.has(ability));
+  const later = new Set(classGrowth(s).flatMap(({ saves }) => saves ?? []));
+  const saveProf = eachAbility((ability) => given.has(ability) || resilient.has(ability) || later.has(ability));
   const saveAuraMax = classLevel(s, "Paladin") >= 6 ? Math.max(1, s.mods.cha) : 0; // Aura of Protection
   const saveAura = ch.hp?.cur === 0 || ch.auraOff ? 0 : saveAuraMax;
   const saves = eachAbility(

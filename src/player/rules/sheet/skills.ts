@@ -1,12 +1,12 @@
 // Skills, tools, languages, armour and weapons: what is given outright, what the choices add, and the numbers of the skills.
 import type { CharacterRecord } from "../../character/types";
 import { editionOf, parseSkillChoice, SKILLS } from "../../data/data";
-import type { BackgroundRow, ClassRow, SkillId } from "../../data/rows";
+import type { BackgroundRow, ClassRow, FeatureRow, SkillId } from "../../data/rows";
 import { applyChoices, pendingChoices } from "../choices";
 import { optionCheckBonus } from "../effects";
 import { classExpertise } from "../expertise";
 import type { SheetBeforeChoices } from "../grants";
-import { nameKey } from "../grants";
+import { nameKey, subclassDefOf } from "../grants";
 import { aggregateClassProfs } from "../multiclass";
 import { raceSkillGrants } from "../skillgrants";
 import { nameMap, own, perRow, raceTitle } from "../tables";
@@ -109,10 +109,29 @@ function doubled({ cls, race, subrace, bg }: Origins, species: SpeciesSkills): D
   );
 }
 
+/** "You gain proficiency with heavy armor." */
+const trainedBy = perRow(({ text }: FeatureRow) => {
+  const sentence = /\byou gain (?:proficiency|training) with ([^.]+)/i.exec(text ?? "")?.[1] ?? "";
+  const kinds = ["light", "medium", "heavy"].filter((kind) => new RegExp(`\\b${kind} armou?r\\b`, "i").test(sentence));
+  return {
+    armor: /\bshields?\b/i.test(sentence) ? [...kinds, "shield"] : kinds,
+    weapons: /\bmartial weapons\b/i.test(sentence) ? ["martial"] : [],
+  };
+});
+
+/** Armour and weapons that subclasses train their members in, at the class's own level. */
+function subclassTraining(s: Pick<Sheet, "classEntries" | "subclass">): ReturnType<typeof trainedBy>[] {
+  return s.classEntries.flatMap(({ level }, i) =>
+    (subclassDefOf({ subclass: s.subclass, s }, i)?.features ?? [])
+      .filter((feature) => (feature.level ?? 0) <= level)
+      .map(trainedBy),
+  );
+}
+
 /** All proficiencies before any choice counts, with the catalogues that the choices are read from. */
 export function fixedProfsOf(
   build: Build,
-  s: Origins & Pick<Sheet, "featChoices">,
+  s: Origins & Pick<Sheet, "featChoices" | "subclass">,
   feats: readonly HeldFeat[],
 ): Pick<
   Sheet,
@@ -136,6 +155,7 @@ export function fixedProfsOf(
   const mix = aggregateClassProfs(s.classEntries);
   const held = (kind: Given["kind"], more: readonly string[] = []) =>
     nameMap([...given.filter((one) => one.kind === kind).map((one) => one.name), ...more].map((name) => [name, true]));
+  const training = subclassTraining(s);
   const told = given.filter((one) => one.from);
   return {
     skillProf: held("skill"),
@@ -143,8 +163,8 @@ export function fixedProfsOf(
     raceSkills,
     toolProf: held("tool", mix.tools),
     langProf: held("language"),
-    armorProf: mix.armor,
-    weaponProf: mix.weapons,
+    armorProf: [...new Set([...mix.armor, ...training.flatMap((by) => by.armor)])],
+    weaponProf: [...new Set([...mix.weapons, ...training.flatMap((by) => by.weapons)])],
     mcUnknown: mix.unknown,
     featCatalogue: refs.feats ?? [],
     classCatalogue: refs.classes ?? [],

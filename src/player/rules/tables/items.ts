@@ -54,12 +54,18 @@ function readEffect(e: InventoryEntry): ItemEffect {
     return n > 0;
   };
 
+  if (isWeapon(e.item)) {
+    add(bonus(SAVES), "saving throws", "saves"); // a Luck Blade's; what it adds to attacks is on its attack row
+    return effect;
+  }
   if (isArmor(e)) {
     add(bonus(ARMOR_TEXT) || bonus(ARMOR_NAME, nameOf(e)), "AC", "ac");
     return effect;
   }
   if (!add(bonus(AC_AND_SAVES), "AC and saving throws", "ac", "saves"))
-    add(bonus(AC_UNARMORED), "AC with no armor or shield", "acNoArmor");
+    if (!add(bonus(AC_UNARMORED), "AC with no armor or shield", "acNoArmor"))
+      // "+1 Armor" in general has no type: only the armour made from it is worn.
+      add(e.item.type ? bonus(ARMOR_TEXT) : 0, "AC", "ac");
   if (!add(bonus(CHECKS_AND_SAVES), "ability checks and saving throws", "checks", "saves") && !effect.saves)
     add(bonus(SAVES), "saving throws", "saves");
   if (SPELL_DC.test(text)) add(bonus(SPELL_ATTACK), "spell attack and spell save DC", "spellAtk", "spellDc");
@@ -77,9 +83,9 @@ function readEffect(e: InventoryEntry): ItemEffect {
 // as what it was read from is the same.
 const known = new WeakMap<ItemSnapshot, { name: string; type: unknown; text: unknown; effect: ItemEffect }>();
 
-/** What an item does to a sheet while it is in use. A weapon gives nothing here: its bonus is on its attack row. */
+/** What an item does to a sheet while it is in use. What a weapon adds to attacks and damage is on its attack row. */
 export function itemEffect(e: InventoryEntry | null): ItemEffect {
-  if (!e?.item || isWeapon(e.item)) return NOTHING;
+  if (!e?.item) return NOTHING;
   const { type, text } = e.item;
   const name = nameOf(e);
   const before = known.get(e.item);

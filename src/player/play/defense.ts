@@ -1,0 +1,32 @@
+// What protects the character, on the Sheet tab and in the build, and its inspiration.
+import { char, el } from "../app/app";
+import { button, hint } from "../app/parts";
+import { toast } from "../app/sheets";
+import { commit } from "../build/frame";
+import { hasResourceful, inspirationName } from "../build/rest";
+import type { Sheet } from "../rules/types";
+
+/** The button that takes and spends inspiration, with its rule. */
+export function inspirationRow(s: Sheet): HTMLElement {
+  const { inspiration: isHeld, edition } = s.char;
+  const name = inspirationName(s.char);
+  const is2024 = edition === "one";
+  const flip = () => {
+    if (!char) return;
+    char.inspiration = !char.inspiration;
+    commit();
+    const use = is2024
+      ? "reroll one die you just rolled and use the new roll"
+      : "advantage on one attack roll, saving throw or ability check";
+    toast(char.inspiration ? `${name} gained` : `${name} spent - ${use}`);
+  };
+  const toggle = button(`${name}: ${isHeld ? "yes - tap to spend" : "none - tap if you gain it"}`, flip);
+  toggle.ariaPressed = `${isHeld}`;
+  const use = is2024 ? "to reroll any one die you roll" : "for advantage on one attack, save or check";
+  const more = hasResourceful(s) ? "; Resourceful gives it after every long rest." : ".";
+  const rule = hint(`Spend it ${use}. The DM gives it${more}`);
+  rule.classList.add("tight");
+  const made = el("div", "stack");
+  made.append(toggle, rule);
+  return made;
+}
