@@ -227,9 +227,11 @@ test("a data file that does not load is told, and tried again", async ({ open })
     },
   });
   const note = page.getByRole("alert").filter({ hasText: "did not load on this device (monsters)" });
+  await ready(page);
   await expect(note).toBeVisible();
   isGone = false;
   await note.getByRole("button", { name: "Try again" }).click();
+  await page.waitForFunction(() => globalThis.__cx?.counts.monster);
   await expect(status(page)).toHaveText("");
   await field(page).fill("aboleth");
   await expect(rows(page).first()).toContainText("CR 10");

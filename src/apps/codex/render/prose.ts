@@ -69,7 +69,7 @@ export function inline(parent: HTMLElement, text: string, ctx: RenderContext): v
       const before = BEFORE_DICE.exec(textAt(at - 1).slice(-3))?.[0];
       const after = AFTER_DICE.exec(textAt(at + 1).slice(0, 3))?.[0];
       const made = diceButton(piece.s, piece.expr, ctx);
-      parent.append(before || after ? h("span", { class: "tight" }, [before, made, after]) : made);
+      parent.append(before || after ? h("span", { class: "unbroken" }, [before, made, after]) : made);
       continue;
     }
     // Those signs already stand beside the dice.
@@ -217,7 +217,7 @@ export function table(
       null,
       cells.map((cell, at) => {
         if (at === 0 && opts.rowHeads) return h("th", { scope: "row", text: untag(cell) });
-        const made = el("td", /^\S{1,8}$/.test(cell) ? "tight" : null); // "97–00" stays on one line
+        const made = el("td", /^\S{1,8}$/.test(cell) ? "unbroken" : null); // "97–00" stays on one line
         inline(made, cell, ctx);
         return made;
       }),
