@@ -3,6 +3,7 @@ import { networkInterfaces } from "node:os";
 import { join } from "node:path";
 import { APPS } from "../src/core/apps";
 import { space } from "../src/link/suite";
+import { runLean } from "./lean";
 import { startServer } from "./server";
 
 const DEFAULT_PORT = 8137;
@@ -33,6 +34,7 @@ function stop(sentence: string): never {
   process.exit(1);
 }
 
+runLean();
 const port = portFrom(process.argv.slice(2), process.env.KESTRELON_PORT);
 if (port === null) stop("The port has to be a number from 1 to 65535, as in: npm start -- --port 9000");
 
