@@ -10,6 +10,10 @@ export default defineConfig(({ mode }) => {
     appType: "custom",
     publicDir: "assets/icons",
     plugins: [unbuilt, pages(isFlows ? "tests/pages" : "pages")],
+    worker: {
+      plugins: () => [unbuilt],
+      rolldownOptions: { output: { entryFileNames: "js/[name].js" } },
+    },
     build: {
       target: "es2022",
       assetsInlineLimit: 0,

@@ -73,8 +73,7 @@ test("a record is sent as a file, as a code, or straight into another app", asyn
 
   await send("Send to Kestrelon Codex");
   await page.waitForURL("**/codex.html");
-  const waiting = await page.evaluate(() => JSON.parse(localStorage.getItem("vnapp.suite.inbox.codex") ?? ""));
-  expect(waiting).toMatchObject([{ name: "Old-Mill.kestrelon.json", mime: "application/json" }]);
+  await expect(status(page)).toHaveText("This is an adventure - open it in Kestrelon Solo.");
 });
 
 test("an app takes what another one left for it, once, and past an unreadable inbox", async ({ open }) => {
@@ -149,15 +148,7 @@ function noteTransition() {
 }
 
 test("a switch between apps slides, and hands the strip over", async ({ open }) => {
-  const page = await open("/frame.html", {
-    before: async (page) => {
-      await page.addInitScript(noteTransition);
-      await page.route("**/codex.html", async (route) => {
-        const frame = await route.fetch({ url: route.request().url().replace("codex", "frame") });
-        await route.fulfill({ response: frame, body: (await frame.text()).replace('"dm"', '"codex"') });
-      });
-    },
-  });
+  const page = await open("/frame.html", { before: (page) => page.addInitScript(noteTransition) });
   await page.getByRole("link", { name: "Open Kestrelon Codex" }).click();
   await page.waitForURL("**/codex.html");
   const root = page.locator("html");

@@ -8,7 +8,7 @@ const pages = [
   { path: "/dm.html", title: "Kestrelon DM" },
   { path: "/map.html", title: "Kestrelon Map" },
   { path: "/solo.html", title: "Kestrelon Solo" },
-  { path: "/codex.html", title: "Kestrelon Codex" },
+  { path: "/codex.html", title: "Kestrelon Codex", kb: 70 },
   { path: "/connect.html", title: "Kestrelon — Join a table" },
 ];
 

@@ -7,14 +7,18 @@ import type { Table } from "./table";
 
 /** Where the flows find the app: with stand-ins behind its tabs. */
 export const PLAYER = "/sheet.html";
+/** The app as players get it. */
+export const APP = "/";
+
+type PhoneOptions = OpenOptions & { at?: typeof PLAYER | typeof APP };
 
 /** Whoever wonders what is open asks the app itself. */
 export const openCharacter = (page: Page): Promise<CharacterRecord | null> =>
   page.evaluate(() => globalThis.__jwp?.char ?? null);
 
 /** A phone that plays alone, with one of the ready-made heroes open. */
-export async function playAlone(open: Open, hero: string, options: OpenOptions = {}): Promise<Page> {
-  const page = await open(PLAYER, { device: "phone", ...options });
+export async function playAlone(open: Open, hero: string, options: PhoneOptions = {}): Promise<Page> {
+  const page = await open(options.at ?? PLAYER, { device: "phone", ...options });
   await page.getByRole("button", { name: "Play a ready-made hero" }).click();
   await page.getByRole("button", { name: new RegExp(hero) }).click();
   await page.locator("#hdrHP").getByText(/\d/).waitFor();
@@ -22,8 +26,8 @@ export async function playAlone(open: Open, hero: string, options: OpenOptions =
 }
 
 /** A phone that the table has let in and that hears its messages, with its player's name given. */
-export async function joinTable(open: Open, table: Table, name: string, options: OpenOptions = {}): Promise<Page> {
-  const page = await open(`${PLAYER}#jw-joined`, {
+export async function joinTable(open: Open, table: Table, name: string, options: PhoneOptions = {}): Promise<Page> {
+  const page = await open(`${options.at ?? PLAYER}#jw-joined`, {
     device: "phone",
     ...options,
     before: async (page) => {

@@ -148,6 +148,9 @@ function switcherEntry(to: SuiteSpace, selfId: SpaceId): HTMLElement {
   entry.className = isHere ? "jw-suite-go here" : "jw-suite-go";
   entry.dataset.space = to.id;
   if (isHere) {
+    // A link that leads nowhere: only what has a role can have a name.
+    entry.setAttribute("role", "link");
+    entry.setAttribute("aria-disabled", "true");
     entry.setAttribute("aria-current", "page");
     entry.setAttribute("aria-label", `${to.name}, open now`);
   } else {

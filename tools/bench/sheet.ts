@@ -1,11 +1,10 @@
 // How long a sheet takes: a Cleric 3 / Wizard 2 with a full Pack, from the shipped rules, by the code as it is shipped.
 import { existsSync, readFileSync } from "node:fs";
 import { performance } from "node:perf_hooks";
-import { fileURLToPath } from "node:url";
-import { build } from "vite";
 import { setClassEntries } from "../../src/player/character/charmodel";
 import { blankCharacter } from "../../src/player/character/record";
 import type { InventoryEntry, ItemSnapshot } from "../../src/player/character/types";
+import { shipped } from "../shipped";
 
 const DATA = new URL("../../data/", import.meta.url);
 const PACK = 60; // entries, half of them magic items in use
@@ -13,16 +12,8 @@ const BUDGET = 1; // milliseconds
 
 const list = (file: string, key: string) => JSON.parse(readFileSync(new URL(file, DATA), "utf8"))[key];
 
-/** The sheet's own module, bundled: a runner that compiles on the fly names every function anew, which costs a third more. */
-async function shipped(): Promise<typeof import("../../src/player/rules/sheet")> {
-  const ssr = fileURLToPath(new URL("../../src/player/rules/sheet.ts", import.meta.url));
-  const built = await build({ configFile: false, logLevel: "silent", build: { ssr, write: false } });
-  const { output } = built as Extract<typeof built, { output: unknown }>;
-  return import(`data:text/javascript;base64,${Buffer.from(output[0].code).toString("base64")}`);
-}
-
 async function measure(): Promise<string> {
-  const { buildSheet } = await shipped();
+  const { buildSheet } = await shipped<typeof import("../../src/player/rules/sheet")>("player/rules/sheet.ts");
   const refs = {
     classes: list("classes.json", "classes"),
     races: list("races.json", "races"),

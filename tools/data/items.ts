@@ -209,6 +209,7 @@ export function magicRows(cards: readonly Card[], gear: readonly ItemRow[]): Ite
     gear.find((g) => g.name === name && g.edition === edition(year)) ?? gear.find((g) => g.name === name);
   const rows: ItemRow[] = [];
   for (const card of cards) {
+    const first = rows.length;
     for (const year of yearsOf(card)) {
       const row = magicRow(card, null, year, plain);
       if (card.parts.length || hasField(card, "made from"))
@@ -216,9 +217,16 @@ export function magicRows(cards: readonly Card[], gear: readonly ItemRow[]): Ite
       rows.push(row);
       for (const part of card.parts) if (yearsOf(part).includes(year)) rows.push(magicRow(part, card, year, plain));
     }
-    rows.push(...madeFrom(card, gear, plain), ...card.parts.flatMap((part) => madeFrom(part, gear, plain, card)));
+    const made = [...madeFrom(card, gear, plain), ...card.parts.flatMap((part) => madeFrom(part, gear, plain, card))];
+    for (const row of rows.slice(first)) if (!row.type) row.tags = [...sharedTags(made), ...(row.tags ?? [])];
+    rows.push(...made);
   }
   return rows;
+}
+
+/** What all things made from a card are: "Flame Tongue" has no type of its own, but every one of them is a weapon. */
+function sharedTags(made: readonly ItemRow[]): string[] {
+  return ["weapon", "armor", "shield"].filter((tag) => made.length && made.every((row) => row.tags?.includes(tag)));
 }
 
 type FindPlain = (name: string, year: Year) => ItemRow | undefined;

@@ -169,11 +169,27 @@ export function showMode(row: Element, now: ModeChoice): void {
   }
 }
 
-/** Rules text as paragraphs. */
+/** Rules text as paragraphs and tables. */
 export function prose(text: string): HTMLElement {
   const made = el("div", "reading");
   const paragraphs = text.split(/\r?\n[ \t]*\r?\n/).map((paragraph) => paragraph.trim());
-  made.append(...paragraphs.filter(Boolean).map((paragraph) => el("p", null, paragraph)));
+  for (const paragraph of paragraphs.filter(Boolean)) {
+    const lines = paragraph.split(/\r?\n/);
+    const from = lines.findIndex((line, i) => line.includes("|") && lines[i + 1]?.includes("|"));
+    const said = from < 0 ? lines : lines.slice(0, from);
+    if (said.length) made.append(el("p", null, said.join("\n")));
+    if (from >= 0) made.append(table(lines.slice(from)));
+  }
+  return made;
+}
+
+/** Lines with " | " between their cells, the head first. */
+function table(lines: readonly string[]): HTMLTableElement {
+  const made = el("table");
+  for (const [i, line] of lines.entries()) {
+    const cells = line.split("|").map((cell) => el(i ? "td" : "th", null, cell.trim()));
+    made.insertRow().append(...cells);
+  }
   return made;
 }
 

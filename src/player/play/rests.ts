@@ -128,7 +128,10 @@ export function hitDieButtons(s: Sheet): HTMLButtonElement[] {
   const con = s.mods.con ? fmtMod(s.mods.con) : "";
   return dice.map(({ die, count }) => {
     const left = dice.length > 1 ? ` ×${diceLeft(s.char, s, die)} of ${count}` : "";
-    const made = button(`Spend a Hit Die (d${die || "?"}${con})${left}`, () => void spend(s, die), "rolls");
+    const press = () => {
+      spending = spending.then(() => spend(s, die));
+    };
+    const made = button(`Spend a Hit Die (d${die || "?"}${con})${left}`, press, "rolls");
     const why = whyNot(s.char, s, die);
     made.disabled = why !== "";
     made.title = why || "roll one Hit Die plus CON and heal that much";
@@ -144,6 +147,9 @@ function whyNot(c: CharacterRecord, s: Sheet, die: number): string {
   if (diceLeft(c, s, die) < 1) return `no ${diceOf(s).length > 1 ? `d${die} ` : ""}Hit Dice left until a long rest`;
   return currentHp(c, { max: s.hpMax }) >= s.hpMax ? "already at full hit points" : "";
 }
+
+/** The last press. The next one begins when this one has taken effect. */
+let spending = Promise.resolve();
 
 async function spend(s: Sheet, die: number): Promise<void> {
   if (char?.id !== s.char.id) return;

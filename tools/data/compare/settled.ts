@@ -35,6 +35,7 @@ const REASONS: Readonly<Record<string, readonly string[]>> = {
     "lost     Keelboat (2014): 100 pound",
     "lost     Mirror of Life Trapping (2024): 2 feet",
     "lost     Ranger 20, Foe Slayer (2024): 1d6",
+    "lost     Cleric 17, Supreme Healing (2024): 2d6",
     "wrong    Half-Dragon (2024): resistances",
     "wrong    Vampire Familiar (2024): immunities",
     "wrong    Soldier (2024): tools",

@@ -5,6 +5,8 @@ import type { TabId, TabModule } from "../tabs";
 /** How to load each tab. One without an entry is not in this version: its button stays hidden. */
 export const ROOMS: Map<TabId, () => Promise<TabModule>> = new Map([
   ["character", () => import("../../play/character")],
+  ["abilities", () => import("../../play/abilities")],
+  ["skills", () => import("../../play/skills")],
 ]);
 
 const loads = new Map<TabId, Promise<TabModule>>();

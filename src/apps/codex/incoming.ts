@@ -1,0 +1,41 @@
+// Entries that somebody sent.
+import type { LinkEnvelope } from "../../link/link";
+import { type Handled, openImportSheet } from "../shared/linkui";
+import type { KindId } from "./corpus";
+import { showReceived } from "./reader";
+import { readEntry } from "./share";
+import { app } from "./state";
+
+/**
+ * Opens the entry that a link means, or else the copy it carries. Waits until the entry's kind has loaded before it calls
+ * one missing.
+ */
+export async function handleEntry(env: LinkEnvelope): Promise<Handled> {
+  const read = readEntry(env.payload);
+  if (!read.ok) return read;
+  const { ref, record } = read;
+  const { name, source, group } = ref;
+  const kind = ref.kind as KindId;
+  await app.corpus.settled(kind);
+  const id = await app.corpus.find(kind, name, group);
+  if (id !== null && id >= 0) {
+    app.open(id, { from: true, printing: source || null });
+    return { ok: true, message: `Opened ${name} from a link.` };
+  }
+  if (!record) {
+    return { ok: false, error: `${name} is not in this Codex, and the link did not carry the entry itself.` };
+  }
+  showReceived({ id: -1, kind, name, meta: "", record, printings: [], extra: null });
+  return { ok: true, message: `Showing ${name} from a link.` };
+}
+
+/** Opens the sheet that takes a link. */
+export function openImport(): void {
+  openImportSheet({
+    appId: "codex",
+    accepts: ["entry"],
+    handle: handleEntry,
+    title: "Open a Kestrelon link",
+    hint: "Choose a .kestrelon.json file, or paste a code (it starts with KRV1.) that someone sent you.",
+  });
+}

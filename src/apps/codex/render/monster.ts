@@ -1,0 +1,130 @@
+// A creature's stat block.
+import { record as fieldsOf } from "../../../core/board/read";
+import { crText } from "../../../player/data/data";
+import { el, h } from "../../shared/shell";
+import type { CorpusRecord } from "../corpus";
+import { listOf, numberOf, textOf, textsOf } from "../fields";
+import { fact, facts, NONE, section, subLine } from "./blocks";
+import { entryBlock, inline, type RenderContext, refLink, richText } from "./prose";
+import { type Fields, namedOf } from "./words";
+
+const SCORES = ["str", "dex", "con", "int", "wis", "cha"] as const;
+
+/** A signed number as it is printed. */
+const signed = (n: number) => `${n < 0 ? "−" : "+"}${Math.abs(n)}`;
+
+function scoreTile(code: string, score: number | null): HTMLElement {
+  const label = code.toUpperCase();
+  const bonus = score === null ? null : Math.floor((score - 10) / 2);
+  const says =
+    bonus === null
+      ? `${label} unknown`
+      : `${label} ${score}, modifier ${bonus < 0 ? "minus" : "plus"} ${Math.abs(bonus)}`;
+  return h("div", { class: "tile", role: "img", "aria-label": says }, [
+    el("span", "lab", label),
+    el("b", "fig", score ?? NONE),
+    bonus !== null && el("small", "num", signed(bonus)),
+  ]);
+}
+
+/** "size type, alignment", as much of it as there is. */
+function creatureLine(monster: CorpusRecord): string {
+  const what = [textOf(monster.size), textOf(monster.type)].filter(Boolean).join(" ");
+  return [what, textOf(monster.alignment)].filter(Boolean).join(", ");
+}
+
+function challenge(monster: CorpusRecord): string {
+  const cr = numberOf(monster.cr);
+  const initiative = numberOf(monster.init_bonus);
+  if (cr === null) return NONE;
+  return crText(cr) + (initiative === null ? "" : ` · initiative ${signed(initiative)}`);
+}
+
+/** A creature's spells, as a paragraph with a list. */
+function spellBlock(host: HTMLElement, block: Fields, ctx: RenderContext): void {
+  entryBlock(host, textOf(block.name) || "Spellcasting", textOf(block.header), ctx);
+  const lines = listOf(block.lines).map((line) => {
+    const { label, spells, text: words } = fieldsOf(line);
+    const item = h("li", null, [textOf(label) && el("b", null, `${textOf(label)}:`), " "]);
+    for (const [at, spell] of textsOf(spells).entries()) {
+      if (at) item.append(", ");
+      // "Invisibility (self only)", "Mage Armor*": the name leads on, the remark stays.
+      const bare = spell.replace(/ ?\([^()]*\)$|\*$/, "");
+      const id = ctx.idOf("spell", bare);
+      if (id >= 0) item.append(refLink(bare, id, ctx, "spell"), spell.slice(bare.length));
+      else item.append(spell);
+    }
+    const rest = typeof line === "string" ? line : textOf(words);
+    if (rest) inline(item, rest, ctx);
+    return item;
+  });
+  if (lines.length) host.append(h("ul", { class: "spells" }, lines));
+  richText(host, textOf(block.footer), ctx);
+}
+
+const GROUPS = [
+  { title: "Actions", prefix: null },
+  { title: "Bonus Actions", prefix: /^bonus action\s*:\s*(?=\S)/i },
+  { title: "Reactions", prefix: /^reaction\s*:\s*(?=\S)/i },
+  { title: "Legendary Actions", prefix: /^legendary\s*:\s*(?=\S)/i },
+] as const;
+
+function actions(host: HTMLElement, monster: CorpusRecord, spells: readonly Fields[], ctx: RenderContext): void {
+  const attacks = namedOf(monster.attacks);
+  if (!listOf(monster.attacks).length && textOf(monster.actions)) {
+    const made = section(host, "Actions");
+    richText(made, textOf(monster.actions), ctx);
+    for (const block of spells) spellBlock(made, block, ctx);
+    return;
+  }
+  const groupOf = ({ name }: { name: string }) => GROUPS.find(({ prefix }) => prefix?.test(name)) ?? GROUPS[0];
+  for (const group of GROUPS) {
+    const entries = attacks.filter((attack) => groupOf(attack) === group);
+    const blocks = group === GROUPS[0] ? spells : [];
+    if (!entries.length && !blocks.length) continue;
+    const made = section(host, group.title);
+    if (group.title === "Legendary Actions") {
+      const uses = numberOf(fieldsOf(monster.legendary_uses).n) || 3;
+      const note = `The creature can take ${uses} legendary actions, choosing from the options below. Only one option can be used at a time, at the end of another creature’s turn. Spent actions are regained at the start of each of its turns.`;
+      made.append(el("p", "sub", note));
+    }
+    for (const { name, text: words } of entries) {
+      entryBlock(made, group.prefix ? name.replace(group.prefix, "") : name, textOf(words), ctx);
+    }
+    for (const block of blocks) spellBlock(made, block, ctx);
+  }
+}
+
+/** Typesets a creature. */
+export function statBlock(host: HTMLElement, monster: CorpusRecord, ctx: RenderContext): void {
+  subLine(host, creatureLine(monster));
+  facts(
+    host,
+    fact("Armor Class", textOf(monster.ac_text) || textOf(monster.ac) || NONE),
+    fact("Hit Points", textOf(monster.hp_text) || textOf(monster.hp) || NONE, ctx),
+    fact("Speed", textOf(monster.speed) || NONE),
+  );
+  const tiles = SCORES.map((code) => scoreTile(code, numberOf(monster[code])));
+  host.append(h("div", { class: "scores", role: "group", "aria-label": "Ability scores" }, tiles));
+  facts(
+    host,
+    fact("Saving Throws", textOf(monster.saves), ctx),
+    fact("Skills", textOf(monster.skills), ctx),
+    fact("Resistances and immunities", textOf(monster.wri).replace(/^Immunities:\s+/, "Immune to "), ctx),
+    fact("Senses", textOf(monster.senses), ctx),
+    fact("Languages", textOf(monster.languages) || NONE),
+    fact("Challenge", challenge(monster)),
+  );
+
+  const traits = namedOf(monster.traits_list);
+  const blocks = listOf(monster.spell_blocks).map(fieldsOf);
+  const isAction = ({ shows }: Fields) => shows === "action";
+  const asTraits = blocks.filter((block) => !isAction(block));
+  if (traits.length || asTraits.length || textOf(monster.traits)) {
+    const made = section(host, "Traits");
+    for (const { name, text: words } of traits) entryBlock(made, name, textOf(words), ctx);
+    if (!traits.length) richText(made, textOf(monster.traits), ctx);
+    for (const block of asTraits) spellBlock(made, block, ctx);
+  }
+  actions(host, monster, blocks.filter(isAction), ctx);
+}

@@ -1,0 +1,73 @@
+import { expect, test } from "vitest";
+import { runIn, untag } from "./prose";
+import { rangeOf } from "./rolltable";
+import { abilityWords, prerequisiteWords } from "./words";
+
+test("markup gives way to the words in it, and takes no time over a hostile text", () => {
+  const cases = [
+    ["Roll {@dice 1d3}, then {@item  Rope|PHB|ropes}.", "Roll 1d3, then Rope."],
+    ["{@b} {@ x} {@i bold", "{@b} {@ x} {@i bold"],
+    ["{@x {@item Rope}", "{@item Rope"],
+  ] as const;
+  for (const [written, shown] of cases) expect(untag(written)).toBe(shown);
+  const start = performance.now();
+  for (const bit of ["{@", "{@a ", "{@a b|", "{@a  "]) untag(bit.repeat(1_000_000));
+  for (const bit of ["A ", "(", "A.", " "]) runIn(bit.repeat(1_000_000));
+  expect(performance.now() - start).toBeLessThan(2000);
+});
+
+test("a line opens with a head only when its words are a name", () => {
+  const heads = [
+    "Cantrip Upgrade",
+    "Using a Higher-Level Spell Slot",
+    "Sap (mastery)",
+    "Fire Breath (Recharge 5–6)",
+    "Turns 5 to 10",
+    "Will-o’-Wisp",
+  ];
+  for (const head of heads) expect(runIn(`${head}. The damage increases.`)).toBe(head);
+  const sentences = [
+    "The fire lights everything. Nobody sees it.",
+    "Your AC is 16. Magic leaves it as it is.",
+    "Carpet (3 ft. by 5 ft.) flies.",
+    "One Two Three Four Five Six Seven Eight Nine. Go.",
+    "cantrip. Go on.",
+    "Cantrip Upgrade.",
+  ];
+  for (const sentence of sentences) expect(runIn(sentence)).toBe(null);
+});
+
+test("a row answers to the rolls in its first cell", () => {
+  const cases: [cell: string, range: readonly [number, number] | null][] = [
+    ["01–15", [1, 15]],
+    [" 97 — 00 ", [97, 100]],
+    ["00", [100, 100]],
+    ["7", [7, 7]],
+    ["0", [0, 0]],
+    ["11-0", [11, 100]],
+    ["Arctic", null],
+    ["1d6", null],
+  ];
+  for (const [cell, range] of cases) expect(rangeOf(cell), cell).toEqual(range);
+});
+
+test("the data's shorthand is put into words", () => {
+  const abilities = [
+    ["+2 STR; +1 CHA", "+2 Strength, +1 Charisma"],
+    ["+2 CHA; +1 to 2 of STR, DEX, CON", "+2 Charisma, +1 to two of Strength, Dexterity and Constitution"],
+    ["+1 to 1 of STR, DEX; +30 MAX", "+1 to Strength or Dexterity, up to 30"],
+    [
+      "+2 to 1 of STR, DEX, CON, INT, WIS, CHA; +1 to 2 of STR, DEX, CON, INT, WIS, CHA; +1 HID",
+      "+2 to one of your choice, or +1 to two of your choice",
+    ],
+    ["whatever you like", "whatever you like"],
+  ] as const;
+  for (const [shorthand, words] of abilities) expect(abilityWords(shorthand)).toBe(words);
+  const prerequisites = [
+    ["level 4+; STR 13+; level 4+; DEX 13+", "Level 4+, Strength 13+ or Dexterity 13+"],
+    ["level 19+; spellcasting feature", "Level 19+, spellcasting feature"],
+    ["Fighting Style feature", "Fighting Style feature"],
+    ["", ""],
+  ] as const;
+  for (const [shorthand, words] of prerequisites) expect(prerequisiteWords(shorthand)).toBe(words);
+});

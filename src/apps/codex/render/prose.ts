@@ -1,0 +1,228 @@
+// Running text: paragraphs with bold heads, tables drawn with bars, and in all of it names that lead on and dice to throw.
+// A record from a stranger may hold megabytes of anything, so no pattern here goes back over what it has read.
+import { el, h } from "../../shared/shell";
+import type { KindId } from "../corpus";
+import type { CodexRoll } from "../dice";
+import { diceSplit, type Linker, linkify } from "../links";
+
+export interface RenderContext {
+  linker: Linker | null; // null until the corpus is ready: then nothing links
+  open: (id: number) => void; // opens another entry
+  roll: (expr: string, label: string) => Pick<CodexRoll, "total"> | null; // null when it cannot be rolled
+  idOf: (kind: KindId, name: string) => number; // -1 for none
+  seen: Set<number>; // entries linked so far
+  self: number; // the entry itself
+  label: string; // its name, told with every roll
+  group: string; // its class, for a subclass or feature: that class's own features come first
+}
+
+/** A text without the markup that the data may still hold: "{@item Rope|PHB}" is "Rope". */
+export function untag(text: string): string {
+  let clean = "";
+  let done = 0;
+  let close = -1;
+  for (let open = text.indexOf("{@"); open >= 0; open = text.indexOf("{@", Math.max(open + 2, done))) {
+    if (close < open) close = text.indexOf("}", open);
+    if (close < 0) break;
+    const words = /\w+\s/y;
+    words.lastIndex = open + 2;
+    if (!words.test(text) || words.lastIndex > close) continue;
+    const shown = text.slice(words.lastIndex, close).trimStart();
+    clean += text.slice(done, open) + shown.split("|", 1)[0];
+    done = close + 1;
+  }
+  return clean + text.slice(done);
+}
+
+/** A link to another entry. */
+export function refLink(label: string, id: number, ctx: Pick<RenderContext, "open">, kind: KindId): HTMLAnchorElement {
+  const link = h("a", { href: `#codex-${id}`, dataset: { id, kind }, text: label });
+  link.addEventListener("click", (event) => {
+    event.preventDefault();
+    event.stopPropagation();
+    ctx.open(id);
+  });
+  return link;
+}
+
+/** A button that throws dice and shows them as written. */
+function diceButton(shown: string, expr: string, ctx: RenderContext): HTMLButtonElement {
+  const says = `Roll ${expr}${ctx.label && ` for ${ctx.label}`}`;
+  const made = h("button", { type: "button", class: "rolls inline", "aria-label": says, text: shown });
+  made.addEventListener("click", (event) => {
+    event.stopPropagation();
+    ctx.roll(expr, ctx.label);
+  });
+  return made;
+}
+
+/** Brackets and stops that no line break may part from the dice beside them. */
+const BEFORE_DICE = /[(“]*$/;
+const AFTER_DICE = /^[)”.,;:!?]*/;
+
+/** Adds a text to an element, with its names and dice live. */
+export function inline(parent: HTMLElement, text: string, ctx: RenderContext): void {
+  const pieces = diceSplit(untag(text));
+  const textAt = (at: number) => (pieces[at]?.t === "text" ? pieces[at].s : "");
+  for (const [at, piece] of pieces.entries()) {
+    if (piece.t === "dice") {
+      const before = BEFORE_DICE.exec(textAt(at - 1).slice(-3))?.[0];
+      const after = AFTER_DICE.exec(textAt(at + 1).slice(0, 3))?.[0];
+      const made = diceButton(piece.s, piece.expr, ctx);
+      parent.append(before || after ? h("span", { class: "tight" }, [before, made, after]) : made);
+      continue;
+    }
+    // Those signs already stand beside the dice.
+    const start = pieces[at - 1] ? (AFTER_DICE.exec(piece.s.slice(0, 3))?.[0].length ?? 0) : 0;
+    const end = pieces[at + 1] ? (BEFORE_DICE.exec(piece.s.slice(-3))?.[0].length ?? 0) : 0;
+    const runs = linkify(ctx.linker, piece.s, ctx);
+    for (const [nth, run] of runs.entries()) {
+      const isLast = nth === runs.length - 1;
+      const shown = run.s.slice(nth ? 0 : start, isLast ? run.s.length - end : undefined);
+      if (run.t === "link") parent.append(refLink(run.s, run.id, ctx, run.kind));
+      else if (shown) parent.append(shown);
+    }
+  }
+}
+
+/** Names in a row; those of another entry of the kind are links. */
+export function nameList(parent: HTMLElement, names: readonly string[], kind: KindId, ctx: RenderContext): void {
+  for (const [at, name] of names.entries()) {
+    const id = ctx.idOf(kind, name);
+    parent.append(at ? ", " : "", id >= 0 && id !== ctx.self ? refLink(name, id, ctx, kind) : name);
+  }
+}
+
+/** A paragraph that opens with a name in bold. */
+export function entryBlock(host: HTMLElement, name: string, text: string, ctx: RenderContext): HTMLElement {
+  const block = h("p", null, [el("b", null, `${untag(name)}.`), " "]);
+  inline(block, text, ctx);
+  host.append(block);
+  return block;
+}
+
+// ---------------------------------------------------------------- paragraphs
+
+const WORD = /^[A-Za-z0-9'’-]+:?$/;
+const LATER_WORD = /^[A-Za-z0-9'’()/–-]+$/;
+const WORDS_MAX = 8;
+
+/** A short word that makes a sentence of any head: "Your AC is 16." */
+const VERB = /^(is|are|has)$/;
+
+/** The head that a line opens with, such as "Cantrip Upgrade" before its full stop; null for an ordinary sentence. */
+export function runIn(line: string): string | null {
+  const end = line.indexOf(".");
+  if (end < 0 || !/^[A-Z]/.test(line) || !/^\s+\S/.test(line.slice(end + 1, end + 9))) return null;
+  const head = line.slice(0, end);
+  const [first = "", ...later] = head.split(" ", WORDS_MAX + 1);
+  if (later.length >= WORDS_MAX || !WORD.test(first) || !later.every((word) => LATER_WORD.test(word))) return null;
+  const words = head.replace(/\([^()]*\)/g, "").split(/\s+/);
+  const isName = (word: string) => (word.length <= 3 ? !VERB.test(word) : /^[A-Z0-9]/.test(word));
+  return words.every((word) => isName(word) && !/[()]/.test(word)) ? head : null;
+}
+
+/** A longer line above a table is a sentence, with names and dice of its own. */
+const CAPTION_MAX = 48;
+
+interface Line {
+  words: string;
+  isTable: boolean; // its cells are parted by bars
+  isApart: boolean; // a blank line stands before it
+}
+
+function linesOf(text: string): Line[] {
+  const lines: Line[] = [];
+  let isApart = false;
+  for (const line of untag(text).split("\n")) {
+    const words = line.trim();
+    if (words) lines.push({ words, isTable: words.includes("|"), isApart });
+    isApart = !words;
+  }
+  return lines;
+}
+
+/** Where the table ends that begins at a line. A blank line ends it only where the next two begin another one. */
+function tableEnd(lines: readonly Line[], start: number): number {
+  let end = start;
+  while (lines[end]?.isTable) {
+    const next = lines[end + 1];
+    if (end > start && lines[end]?.isApart && next?.isTable && !next.isApart) break;
+    end++;
+  }
+  return end;
+}
+
+/** Typesets a text of several paragraphs. */
+export function richText(host: HTMLElement, text: string, ctx: RenderContext): void {
+  const lines = linesOf(text);
+  for (let at = 0; at < lines.length; at++) {
+    const { words, isTable } = lines[at]!;
+    const isTitle = words.endsWith(":") && words.length <= CAPTION_MAX;
+    const isCaption = isTitle && lines[at + 1]?.isTable && lines[at + 2]?.isTable;
+    if (isCaption || (isTable && lines[at + 1]?.isTable)) {
+      const start = isCaption ? at + 1 : at;
+      const end = tableEnd(lines, start);
+      const rows = lines.slice(start, end).map((line) => line.words);
+      host.append(pipeTable(rows, ctx, isCaption ? words.slice(0, -1) : null));
+      at = end - 1;
+      continue;
+    }
+    const head = runIn(words);
+    if (head) entryBlock(host, head, words.slice(head.length + 1).trimStart(), ctx);
+    else {
+      const paragraph = el("p");
+      inline(paragraph, words, ctx);
+      host.append(paragraph);
+    }
+  }
+}
+
+// ---------------------------------------------------------------- tables
+
+function cellsOf(line: string): string[] {
+  const cells = line.split("|").map((cell) => cell.trim());
+  if (cells[0] === "") cells.shift();
+  if (cells.at(-1) === "") cells.pop();
+  return cells;
+}
+
+const isRule = (cells: readonly string[]) => cells.every((cell) => /^:?-{2,}:?$/.test(cell));
+
+/** A table within running text, from lines with bars between their cells. */
+function pipeTable(lines: readonly string[], ctx: RenderContext, caption: string | null): HTMLElement {
+  const [head = [], ...rows] = lines.map(cellsOf).filter((cells) => cells.length && !isRule(cells));
+  return table(head, rows, ctx, { caption });
+}
+
+/** A table that scrolls by itself where it is too wide. */
+export function table(
+  head: readonly string[],
+  rows: readonly (readonly string[])[],
+  ctx: RenderContext,
+  opts: { caption?: string | null; rowHeads?: boolean } = {},
+): HTMLTableElement {
+  const body = rows.map((cells) =>
+    h(
+      "tr",
+      null,
+      cells.map((cell, at) => {
+        if (at === 0 && opts.rowHeads) return h("th", { scope: "row", text: untag(cell) });
+        const made = el("td", /^\S{1,8}$/.test(cell) ? "tight" : null); // "97–00" stays on one line
+        inline(made, cell, ctx);
+        return made;
+      }),
+    ),
+  );
+  return h("table", null, [
+    opts.caption && el("caption", null, opts.caption),
+    h("thead", null, [
+      h(
+        "tr",
+        null,
+        head.map((cell) => h("th", { scope: "col", text: untag(cell) })),
+      ),
+    ]),
+    h("tbody", null, body),
+  ]);
+}

@@ -1,0 +1,53 @@
+// Limited uses on the Traits tab: spent and given back by tapping, and put to work where the resource does something.
+import { el } from "../app/app";
+import { row } from "../app/parts";
+import { commit } from "../build/frame";
+import type { Sheet, SheetResource } from "../rules/types";
+import { chipRow } from "./featurenode";
+import { resourceAction } from "./resources/actions";
+import { poolButton } from "./resources/pool";
+import { ownerOf, setSpent, spentOf } from "./resources/uses";
+
+/** The row of one resource. It writes to the open character and reports each edit. */
+export function resourceRow(s: Sheet, r: SheetResource): HTMLElement {
+  const { name, max, rest } = r;
+  const spent = spentOf(s.char, r);
+  const left = max - spent;
+  const back = rest === "short1" ? "short rest: 1" : rest;
+  const count = r.pool ? `${left} / ${max} hit points · ${back}` : `${left}/${max} · ${back}`;
+  const head = el("span");
+  head.append(el("b", null, name), el("br"), el("span", "hint", count));
+  const made = el("div", "line");
+  made.append(head, r.pool ? poolButton(s, r, left) : pips(s, r, spent));
+
+  const chips = r.feature && chipRow(r.feature, s);
+  const action = resourceAction(s, r, s.char);
+  if (chips || action) {
+    const under = chips ?? row();
+    if (action) under.append(action);
+    made.append(under);
+  }
+  return made;
+}
+
+/** A square for each use, those spent first. A tap spends up to it, or gives back from it on. */
+function pips(s: Sheet, r: SheetResource, spent: number): HTMLElement {
+  const made = el("div", "pips");
+  made.setAttribute("role", "group");
+  made.ariaLabel = r.name;
+  for (let i = 0; i < r.max; i++) {
+    const isSpent = i < spent;
+    const pip = el("button", isSpent ? "pip spent" : "pip");
+    pip.type = "button";
+    pip.title = r.name;
+    pip.ariaLabel = `${r.name} use ${i + 1} of ${r.max}, ${isSpent ? "spent" : "available"}`;
+    pip.addEventListener("click", () => {
+      const c = ownerOf(s);
+      if (!c) return;
+      setSpent(c, r, i < spentOf(c, r) ? i : i + 1);
+      commit();
+    });
+    made.append(pip);
+  }
+  return made;
+}

@@ -1,0 +1,140 @@
+// Resources that do something when they are used.
+import { button } from "../../app/parts";
+import { toast } from "../../app/sheets";
+import { commit } from "../../build/frame";
+import type { CharacterRecord } from "../../character/types";
+import { hpBounds, takeHealing } from "../../rolls/hp";
+import { currentHp } from "../../rolls/hp/rules";
+import { rollAndReport } from "../../rolls/report";
+import type { Sheet, SheetResource } from "../../rules/types";
+import { featureRolls } from "../featuredice";
+import { hasSpentSlots, openArcaneRecovery } from "./recovery";
+import { helpless, leftOf, ownerOf, setSpent, spentOf, useResource } from "./uses";
+
+/** The button of a resource that has one, for the character as it is now; null for any other. */
+export function resourceAction(s: Sheet, r: SheetResource, c: CharacterRecord): HTMLButtonElement | null {
+  const action = r.species ? speciesUse(s, r, c) : ACTIONS.get(r.key)?.(s, r, c);
+  if (!action) return null;
+  const { label, why, does, use, cls = "small" } = action;
+  const made = button(label, use, cls);
+  made.disabled = why !== "";
+  made.title = why || does;
+  return made;
+}
+
+/** One thing to do with a resource. */
+interface Action {
+  label: string;
+  why: string; // it cannot be done now; "" when it can
+  does: string; // in words
+  use: () => void;
+  cls?: string;
+}
+
+type Offer = (s: Sheet, r: SheetResource, c: CharacterRecord) => Action | null;
+
+const USED = "already used since your last long rest";
+
+const levelFor = (s: Sheet, r: SheetResource) => r.clsLevel ?? (s.level || 1);
+
+const ACTIONS: ReadonlyMap<string, Offer> = new Map<string, Offer>([
+  [
+    "second_wind",
+    (s, r, c) => ({
+      label: `Use: heal 1d10+${levelFor(s, r)}`,
+      why:
+        helpless(c, "unconscious at 0 hit points - no bonus actions") ||
+        (leftOf(c, r) ? "" : "no uses left until a rest"),
+      does: "regain 1d10 + your fighter level hit points",
+      use: () => void secondWind(s, r),
+      cls: "rolls small",
+    }),
+  ],
+  [
+    "sorcerous_restoration",
+    (s, r, c) => {
+      const points = s.resources.find(({ key }) => key === "sorcery_points");
+      const most = Math.floor(levelFor(s, r) / 2);
+      return {
+        label: `Use: regain up to ${most} sorcery points`,
+        why: !leftOf(c, r) ? USED : points && spentOf(c, points) ? "" : "no sorcery points are spent",
+        does: "after a short rest: regain up to half your sorcerer level in sorcery points",
+        use: () => restoreSorcery(s, r, points, most),
+      };
+    },
+  ],
+  [
+    "arcane_recovery",
+    (s, r, c) =>
+      s.casting && {
+        label: "Use: recover slots",
+        why: !leftOf(c, r) ? USED : hasSpentSlots(c, s) ? "" : "no spell slot of 5th level or lower is spent",
+        does: "recover spent slots after a short rest",
+        use: () => openArcaneRecovery(s, r),
+      },
+  ],
+]);
+
+// ---------------------------------------------------------------- Second Wind
+
+async function secondWind(s: Sheet, r: SheetResource): Promise<void> {
+  const bounds = hpBounds(s);
+  const before = ownerOf(s);
+  if (!before) return;
+  const isFull = currentHp(before, bounds) >= bounds.max;
+  const question = "You are at full hit points - Second Wind would heal nothing. Use it anyway?";
+  if (isFull && typeof confirm === "function" && !confirm(question)) return;
+
+  const res = await rollAndReport(`1d10+${levelFor(s, r)}`, "Second Wind");
+  const c = ownerOf(s);
+  if (!res || !c || !leftOf(c, r)) return; // the last use may have gone while the dice were typed
+  const done = takeHealing(res.total, bounds);
+  if (!done || done.dead) return;
+  useResource(c, r);
+  commit();
+  const { healed } = done;
+  const isCapped = healed < res.total;
+  const told = healed
+    ? `+${healed} hit points${isCapped ? " (at your maximum)" : ""}`
+    : "already at full - nothing healed";
+  toast(`Second Wind: rolled ${res.total}, ${told}`);
+}
+
+// ---------------------------------------------------------------- Sorcerous Restoration
+
+function restoreSorcery(s: Sheet, r: SheetResource, points: SheetResource | undefined, most: number): void {
+  const c = ownerOf(s);
+  if (!c || !points || !leftOf(c, r)) return;
+  const spent = spentOf(c, points);
+  const back = Math.min(most, spent);
+  setSpent(c, points, spent - back);
+  useResource(c, r);
+  commit();
+  toast(`Sorcerous Restoration: ${back} sorcery point${back === 1 ? "" : "s"} back`);
+}
+
+// ---------------------------------------------------------------- species traits
+
+/** Rolls a trait's first dice and spends a use. The chips beside the button only roll. */
+function speciesUse(s: Sheet, r: SheetResource, c: CharacterRecord): Action | null {
+  const { rolls, badges } = featureRolls(r.feature ?? null, s);
+  const expr = rolls[0]?.expr;
+  if (!expr) return null;
+  const untilRest = `no uses left until a ${r.rest === "short" ? "short or long" : "long"} rest`;
+  return {
+    label: `Use: roll ${expr}`,
+    why: helpless(c, "unconscious at 0 hit points") || (leftOf(c, r) ? "" : untilRest),
+    does: `roll ${expr} and spend one use of ${r.name}`,
+    cls: "rolls small",
+    async use() {
+      const res = await rollAndReport(expr, "feature", r.name);
+      const now = ownerOf(s);
+      if (!res || !now || !leftOf(now, r)) return;
+      useResource(now, r);
+      commit();
+      const left = leftOf(now, r);
+      const uses = left ? `${left} use${left === 1 ? "" : "s"} left` : "no uses left until a rest";
+      toast(`${r.name}: ${[...badges, uses].join(" · ")}`);
+    },
+  };
+}

@@ -1,0 +1,81 @@
+// Pools of points, such as Lay on Hands, spent by the amount.
+import { el } from "../../app/app";
+import { button, hint, row } from "../../app/parts";
+import { closeSheet, sheet, toast } from "../../app/sheets";
+import { commit } from "../../build/frame";
+import type { CharacterRecord } from "../../character/types";
+import { hpBounds, takeHealing } from "../../rolls/hp";
+import { currentHp } from "../../rolls/hp/rules";
+import type { Sheet, SheetResource } from "../../rules/types";
+import { leftOf, ownerOf, useResource } from "./uses";
+
+/** What it takes to end a poison or disease. */
+const CURE = 5;
+
+/** The button that opens a pool. */
+export function poolButton(s: Sheet, r: SheetResource, left: number): HTMLButtonElement {
+  const made = button("Spend…", () => openPool(s, r), "small");
+  made.disabled = left < 1;
+  made.title = left < 1 ? "the pool is empty until a long rest" : "spend from the pool";
+  return made;
+}
+
+function openPool(s: Sheet, r: SheetResource): void {
+  sheet(r.name, (body) => {
+    const c = ownerOf(s);
+    if (c) body.append(...poolSheet(s, r, c));
+  });
+}
+
+function poolSheet(s: Sheet, r: SheetResource, now: CharacterRecord): HTMLElement[] {
+  const left = leftOf(now, r);
+  const missing = s.hpMax - currentHp(now, hpBounds(s));
+  const field = el("input", "short");
+  Object.assign(field, { type: "number", inputMode: "numeric", min: 1, ariaLabel: "Hit points to spend" });
+  field.value = `${Math.min(left, Math.max(1, missing))}`;
+  field.addEventListener("focus", () => field.select());
+
+  /** The amount in the field, when the pool holds that much; else says why not. */
+  const amountFor = (c: CharacterRecord): number | null => {
+    const amount = Math.floor(Number(field.value) || 0);
+    const held = leftOf(c, r);
+    if (amount < 1) toast("how many hit points?");
+    else if (amount > held) toast(`only ${held} left in the pool`, "warn");
+    else return amount;
+    return null;
+  };
+  const spend = (c: CharacterRecord, amount: number, told: string) => {
+    useResource(c, r, amount);
+    commit();
+    toast(`${r.name}: ${told}`);
+    closeSheet();
+  };
+
+  const healMe = () => {
+    const c = ownerOf(s);
+    const amount = c && amountFor(c);
+    if (!c || !amount) return;
+    const done = takeHealing(amount, hpBounds(s));
+    if (done?.dead) toast("dead - Lay on Hands cannot bring you back");
+    if (!done || done.dead) return;
+    const over = amount - done.healed;
+    spend(c, amount, `+${done.healed} hit points${over ? ` (${over} over your maximum, still spent)` : ""}`);
+  };
+  const healOther = () => {
+    const c = ownerOf(s);
+    const amount = c && amountFor(c);
+    if (c && amount) spend(c, amount, `${amount} hit points spent - tell the DM who you touch`);
+  };
+  const cure = button(`Cure a poison (${CURE} from the pool)`, () => {
+    const c = ownerOf(s);
+    if (c && leftOf(c, r) >= CURE) spend(c, CURE, `${CURE} hit points spent to end a poison - tell the DM`);
+  });
+  cure.disabled = left < CURE;
+
+  return [
+    el("p", null, `${left} of ${r.max} hit points left in the pool.`),
+    row(field, button("Heal me", healMe, "primary"), button("On someone else", healOther)),
+    cure,
+    hint("The pool comes back on a long rest."),
+  ];
+}
