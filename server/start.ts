@@ -60,7 +60,7 @@ ${phones.map((address) => `    ${address}`).join("\n") || "    This computer is 
   Ctrl+C stops it.
 `);
 
-for (const signal of ["SIGINT", "SIGTERM"] as const)
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
   process.once(signal, async () => {
     await server.close();
     process.exit(0);
