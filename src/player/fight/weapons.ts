@@ -93,7 +93,7 @@ export function attacksCard(s: Sheet, onChange: () => void): HTMLElement {
 
 function styleNotes(s: Sheet, weapons: readonly WeaponRow[]): HTMLElement {
   const styles = s.fightingStyles;
-  const made = el("div", "stack");
+  const made = el("div", "stack apart");
   made.append(el("h4", null, styles.length > 1 ? "Fighting styles" : "Fighting style"));
   for (const style of styles) {
     const head = el("p");
@@ -141,14 +141,17 @@ function attackRow(s: Sheet, w: WeaponRow, index: number, onChange: () => void):
     if (isCrit) crits.add(crit);
     else crits.delete(crit);
     const struck = isCrit ? "crit" : res.keep === 1 ? "fumble" : "";
-    void whenSettled().then(() => {
-      paintDamage();
-      attack.classList.remove("struck");
-      void attack.offsetWidth; // the browser takes note, and the animation starts over
-      attack.classList.toggle("struck", struck !== "");
-      keepInSight(node);
-    });
+    setTimeout(() => void show(struck !== "")); // the running task throws the dice
     return struck;
+  };
+
+  const show = async (isStruck: boolean) => {
+    await whenSettled();
+    paintDamage();
+    attack.classList.remove("struck");
+    void attack.offsetWidth; // the browser takes note, and the animation starts over
+    attack.classList.toggle("struck", isStruck);
+    keepInSight(node);
   };
 
   const rollAttack = async () => {
@@ -200,7 +203,7 @@ function factsLine(facts: readonly string[]): HTMLElement {
   const made = hint("");
   for (const [i, fact] of facts.entries()) {
     const isLast = i === facts.length - 1;
-    made.append(el("span", fact.length > 24 ? null : "whole", isLast ? fact : `${fact} ·`), isLast ? "" : " ");
+    made.append(el("span", fact.length > 12 ? null : "whole", isLast ? fact : `${fact} ·`), isLast ? "" : " ");
   }
   return made;
 }

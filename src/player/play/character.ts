@@ -2,6 +2,7 @@
 import { downOf } from "../../combat/rules";
 import { char, el, onBoard } from "../app/app";
 import { button, card, hint, row } from "../app/parts";
+import { ROOMS } from "../app/tabs/rooms";
 import { modeRow, modText, repaintBuild, showMode, tile } from "../build/frame";
 import { fightOn, hdLog, REST_BLOCKED } from "../build/rest";
 import { ABIL_NAMES, ABILS, fmtMod } from "../data/data";
@@ -83,7 +84,8 @@ function tableCard(s: Sheet): HTMLElement {
   const made = card("At the table", figures, inspirationRow(s));
   made.classList.add("long");
   const slowed = speedNote(s);
-  if (slowed) made.append(hint(`Speed ${s.speed} ft - ${slowed}. The Pack tab shows what you carry.`));
+  const more = ROOMS.has("inventory") ? " The Pack tab shows what you carry." : "";
+  if (slowed) made.append(hint(`Speed ${s.speed} ft - ${slowed}.${more}`));
   made.append(hint("INIT · tap to roll initiative"), ...savingThrows(s));
   return made;
 }
