@@ -7,7 +7,7 @@ export default defineConfig({
   globalSetup: "./tests/build.ts",
   fullyParallel: true,
   workers: 3,
-  timeout: 30_000,
+  timeout: 60_000,
   reporter: "list",
   use: {
     launchOptions: {

@@ -138,12 +138,12 @@ export function tableApi(table: Table, guestOf: (c: Context) => Guest | null): H
     return c.json(saved);
   });
 
-  api.post("/api/claim-character", async (c) => {
+  api.post("/api/claim-character", upTo(1), async (c) => {
     const claimed = await characters.claim((await fieldsOf(c)).id, c.var.guest.device);
     return claimed.ok ? c.json(claimed) : refusal(c, claimed);
   });
 
-  api.post("/api/player-name", async (c) => {
+  api.post("/api/player-name", upTo(1), async (c) => {
     const isNamed = await people.rename(c.var.guest.device, (await fieldsOf(c)).name);
     return isNamed ? c.json({ ok: true }) : c.json({ error: "type a name first" }, 400);
   });
@@ -154,7 +154,7 @@ export function tableApi(table: Table, guestOf: (c: Context) => Guest | null): H
   );
 
   /** The DM hands a character to a phone of that list, or with `device` null to whoever claims it. */
-  api.post("/api/assign-character", forDm, async (c) => {
+  api.post("/api/assign-character", upTo(1), forDm, async (c) => {
     const { id, device } = await fieldsOf(c);
     const to = typeof device === "string" ? device : null;
     if (to !== null && !people.list().some((one) => one.device === to))
@@ -185,7 +185,7 @@ export function tableApi(table: Table, guestOf: (c: Context) => Guest | null): H
     return c.json(taken);
   });
 
-  api.post("/api/delete-asset", forDm, async (c) => {
+  api.post("/api/delete-asset", upTo(1), forDm, async (c) => {
     const { path } = await fieldsOf(c);
     if (!(await uploads.remove(path))) return c.json({ error: "only uploaded files can be deleted" }, 404);
     post.tell({ t: "assets:updated", removed: String(path) });

@@ -1,7 +1,8 @@
 // The table's folder on disk. A file is replaced in one step, so that a power cut leaves the old text or the new one.
 import { randomBytes } from "node:crypto";
-import { mkdir, open, readFile, rename, rm } from "node:fs/promises";
-import { dirname } from "node:path";
+import { mkdir, open, readFile, rename, rm, stat } from "node:fs/promises";
+import { uptime } from "node:os";
+import { dirname, join } from "node:path";
 
 /** Only the table's owner may read what lies there: keys, and other people's characters. */
 const PRIVATE_FILE = 0o600;
@@ -54,4 +55,26 @@ export function inTurn(): <Gain>(task: () => Promise<Gain>) => Promise<Gain> {
     last = run.catch(() => {}); // its own caller hears of it
     return run;
   };
+}
+
+/** Whether the program that left its mark still runs. After a restart of the computer its number may be another's. */
+function isRunning(pid: number, since: number): boolean {
+  if (since < Date.now() - uptime() * 1000) return false;
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch (failure) {
+    return (failure as NodeJS.ErrnoException).code === "EPERM"; // it is there, and another user's
+  }
+}
+
+/** Takes a folder for this program alone: two servers would write over each other's characters. Answers how to give it back. */
+export async function takeFolder(folder: string): Promise<() => Promise<void>> {
+  const path = join(folder, "running");
+  await mkdir(folder, { recursive: true, mode: PRIVATE_FOLDER });
+  const pid = Number(await readWhole(path));
+  if (pid && isRunning(pid, (await stat(path)).mtimeMs))
+    throw new Error(`it is open already, in process ${pid}. Stop that one first.`);
+  await writeWhole(path, String(process.pid));
+  return () => rm(path, { force: true });
 }

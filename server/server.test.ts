@@ -111,3 +111,10 @@ test("a hook can refuse a request, and lose it or its answer", async () => {
   expect((await ask()).status).toBe(200);
   expect(seen).toEqual(["/api/whoami"]);
 });
+
+test("a table's folder serves one table at a time", async () => {
+  const again = () => startServer({ port: 0, dataDir: join(folder, "table"), pages: folder });
+  await expect(again()).rejects.toThrow("open already");
+  await writeFile(join(folder, "table", "running"), "999999999"); // left by a program that was killed
+  await (await again()).close();
+});

@@ -10,6 +10,7 @@ import type { WhoAmI } from "../src/core/bus/types";
 import { tableApi } from "./api";
 import { openBoard } from "./board";
 import { type Characters, openCharacters } from "./characters";
+import { takeFolder } from "./disk";
 import { serveFiles } from "./files";
 import { type Hook, throughHook } from "./hook";
 import { openKeys } from "./keys";
@@ -36,7 +37,6 @@ export interface ServerOptions {
   port: number; // 0 takes a free one
   dataDir: string; // the table's own folder: keys, characters, uploads
   pages?: string; // folder of the built pages
-  rules?: string; // folder of the rules data, served under "/data/"
   host?: string; // the address to listen at; "" for all, so that phones reach it
   hook?: Hook; // for tests
 }
@@ -70,17 +70,24 @@ function listen(server: Server, port: number, host: string): Promise<number> {
 
 /** Starts a table. Rejects when the port is taken or its folder cannot be used. */
 export async function startServer(options: ServerOptions): Promise<TableServer> {
-  const { dataDir, pages = join(PROJECT, "dist"), rules = join(PROJECT, "data"), host = "127.0.0.1", hook } = options;
+  const leaveFolder = await takeFolder(options.dataDir);
+  try {
+    return await open(options, leaveFolder);
+  } catch (failure) {
+    await leaveFolder();
+    throw failure;
+  }
+}
+
+async function open(options: ServerOptions, leaveFolder: () => Promise<void>): Promise<TableServer> {
+  const { dataDir, pages = join(PROJECT, "dist"), host = "127.0.0.1", hook } = options;
   const keys = await openKeys(dataDir);
   const characters = await openCharacters(dataDir);
   const uploads = await openUploads(dataDir);
   const board = await openBoard(dataDir);
   const post: Post = openPost(board, characters, () => relay);
   const relay: Relay = openRelay(post.wholeBoard);
-  const files = serveFiles([
-    { at: "", folder: pages },
-    { at: "data", folder: rules },
-  ]);
+  const files = serveFiles([{ at: "", folder: pages }]);
   const assets = serveFiles([{ at: "assets", folder: uploads.folder }]);
   const app = new Hono<{ Bindings: HttpBindings }>();
   if (hook) app.use("/api/*", throughHook(hook));
@@ -151,6 +158,7 @@ export async function startServer(options: ServerOptions): Promise<TableServer> 
         setTimeout(() => server.closeAllConnections(), LAST_ANSWERS_MS).unref();
       });
       await board.settled();
+      await leaveFolder();
     },
   };
 }

@@ -3,6 +3,7 @@ import { networkInterfaces } from "node:os";
 import { join } from "node:path";
 import { APPS } from "../src/core/apps";
 import { space } from "../src/link/suite";
+import { runLean } from "./lean";
 import { startServer } from "./server";
 
 const DEFAULT_PORT = 8137;
@@ -33,6 +34,7 @@ function stop(sentence: string): never {
   process.exit(1);
 }
 
+runLean();
 const port = portFrom(process.argv.slice(2), process.env.KESTRELON_PORT);
 if (port === null) stop("The port has to be a number from 1 to 65535, as in: npm start -- --port 9000");
 
@@ -58,7 +60,7 @@ ${phones.map((address) => `    ${address}`).join("\n") || "    This computer is 
   Ctrl+C stops it.
 `);
 
-for (const signal of ["SIGINT", "SIGTERM"] as const)
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
   process.once(signal, async () => {
     await server.close();
     process.exit(0);

@@ -166,9 +166,19 @@ test("a roll on a table marks its row", async ({ open }) => {
 
 test("lists are narrowed by filters and names", async ({ open }) => {
   const page = await open("/codex.html", { device: "phone" });
+  await tab(page, "Spells").tap();
   await ready(page);
+  await tab(page, "Search").tap();
+  await expect(status(page)).toHaveText(""); // and not "Still loading"
   await tab(page, "Spells").tap();
   await expect(page.getByRole("heading", { name: /^Cantrips/ })).toBeVisible();
+
+  // Drawn as far as it is scrolled.
+  const before = await rows(page).count();
+  expect(before).toBeLessThan(40);
+  await rows(page).last().scrollIntoViewIfNeeded();
+  await expect.poll(() => rows(page).count()).toBeGreaterThan(before);
+
   await page.getByRole("button", { name: "Filter" }).tap();
   await dialog(page).getByRole("button", { name: "Cantrip", exact: true }).tap();
   await dialog(page).getByRole("button", { name: "Fire", exact: true }).tap();
@@ -184,6 +194,27 @@ test("lists are narrowed by filters and names", async ({ open }) => {
   await expect(status(page)).toHaveText(/^\d{3} spells\.$/);
 });
 
+test("what the Settings say holds, here and the next time", async ({ open }) => {
+  const page = await open("/codex.html");
+  await ready(page);
+  await show(page, "spell", "Acid Splash");
+  await expect(reader(page)).toContainText("Evocation cantrip");
+  await page.getByRole("button", { name: "Settings" }).click();
+  await dialog(page).getByRole("button", { name: "The 2014 rules (SRD 5.1)" }).click();
+  await dialog(page).getByRole("button", { name: "High contrast" }).click();
+  await dialog(page).getByRole("button", { name: "Light" }).click();
+  await expect(reader(page)).toContainText("Conjuration cantrip");
+
+  await page.reload();
+  await ready(page);
+  await expect(page.locator("html")).toHaveAttribute("data-contrast", "high");
+  await expect(page.locator("html")).toHaveAttribute("data-theme", "light");
+  await show(page, "spell", "Acid Splash");
+  await expect(page.getByRole("button", { name: "SRD 5.1 (2014)" })).toHaveAttribute("aria-pressed", "true");
+  await page.getByRole("button", { name: "SRD 5.2.1 (2024)" }).click();
+  await expect(reader(page)).toContainText("Evocation cantrip");
+});
+
 test("a data file that does not load is told, and tried again", async ({ open }) => {
   let isGone = true;
   const page = await open("/codex.html", {
@@ -196,9 +227,11 @@ test("a data file that does not load is told, and tried again", async ({ open })
     },
   });
   const note = page.getByRole("alert").filter({ hasText: "did not load on this device (monsters)" });
+  await ready(page);
   await expect(note).toBeVisible();
   isGone = false;
   await note.getByRole("button", { name: "Try again" }).click();
+  await page.waitForFunction(() => globalThis.__cx?.counts.monster);
   await expect(status(page)).toHaveText("");
   await field(page).fill("aboleth");
   await expect(rows(page).first()).toContainText("CR 10");

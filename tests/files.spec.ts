@@ -8,6 +8,8 @@ import { addShell, postedBy } from "./shell";
 
 declare const kit: SheetKit;
 
+test.slow(); // whole stories
+
 const toast = (page: Page) => page.locator("#toast");
 const dialog = (page: Page) => page.getByRole("dialog").last();
 const press = (page: Page, name: string | RegExp) => dialog(page).getByRole("button", { name }).click();

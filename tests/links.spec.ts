@@ -138,6 +138,28 @@ test("in the phone's shell, files and sharing go through it", async ({ open }) =
   await expect(dialog(page)).toBeVisible();
 });
 
+test("a browser's screen stays on only as long as asked, and turns once it is filled", async ({ open }) => {
+  const page = await open("/frame.html");
+  const done = await page.evaluate(async () => {
+    const log: string[] = [];
+    const release = async () => log.push("may sleep");
+    const request = async () => {
+      log.push("stays on");
+      return Object.assign(new EventTarget(), { release });
+    };
+    Object.defineProperty(navigator, "wakeLock", { value: { request } });
+    Object.defineProperty(screen.orientation, "lock", { value: async (to: string) => log.push(to) });
+    document.documentElement.requestFullscreen = async () => {
+      await new Promise((filled) => setTimeout(filled, 20));
+      log.push("filled");
+    };
+    void kit.screenMode({ keepOn: true });
+    await kit.screenMode({ keepOn: false, immersive: true, orientation: "landscape" });
+    return log;
+  });
+  expect(done).toEqual(["stays on", "may sleep", "filled", "landscape"]);
+});
+
 /** Notes how the transition that opened a page went: the browser drops it when two elements share a name in it. */
 function noteTransition() {
   addEventListener("pagereveal", (event) => {

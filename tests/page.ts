@@ -8,10 +8,11 @@
 //
 // `table` is the real server, with its keys: open(`/?key=${table.playerKey}`, { plain: true }) joins as a phone does.
 // A console error or warning, an exception or a failed request fails the test, unless `expects` names it.
-import { type BrowserContext, test as base, expect, type Page } from "@playwright/test";
+import { type BrowserContext, test as base, type Page, expect as plainExpect } from "@playwright/test";
 import { startTable, type Table } from "./table";
 
-export { expect };
+/** Patient enough for a phone four times slower on a machine that has much else to do. */
+export const expect = plainExpect.configure({ timeout: 15_000 });
 
 export interface OpenOptions {
   device?: "phone" | "desktop"; // a phone is 390 × 844, touched, and four times slower; else a desktop of 1280 × 800

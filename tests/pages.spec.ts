@@ -19,7 +19,10 @@ for (const { path, title, kb = 60 } of pages) {
       device: "phone",
       before: async (page) => {
         page.on("response", (response) => {
-          if (response.request().resourceType() === "script") bodies.push(response.body());
+          if (response.request().resourceType() !== "script") return;
+          const body = response.body();
+          body.catch(() => {}); // one that comes after the count ends with the page
+          bodies.push(body);
         });
       },
     });
@@ -46,6 +49,9 @@ test("the first load after a switch knows its direction, the next does not", asy
   await page.evaluate(() => sessionStorage.setItem("jw.suite.dir", "back"));
   await page.reload();
   await expect(page.locator("html")).toHaveClass(/jw-nav jw-dir-back/);
+  // What the browser keeps of a page that is left, it shows again on a step back.
+  await page.evaluate(() => dispatchEvent(new Event("pagehide")));
+  await expect(page.locator("html")).not.toHaveClass(/jw-nav|jw-dir/);
   await page.reload();
   await expect(page.locator("html")).not.toHaveClass(/jw-nav|jw-dir/);
 });

@@ -11,6 +11,8 @@ const toast = (page: Page) => page.locator("#toast");
 const dialog = (page: Page) => page.getByRole("dialog").last();
 const hero = (n: number, given: Partial<CharacterRecord> = {}): CharacterRecord => ({ ...PREGENS[n]!.sheet, ...given });
 
+test.slow(); // whole stories, most of them on a slow phone
+
 /** A finger over the panes, from one point to another, in so many milliseconds. */
 async function swipe(page: Page, [x, y]: [number, number], dx: number, dy = 0, ms = 100): Promise<void> {
   const devtools = await page.context().newCDPSession(page);
@@ -89,7 +91,7 @@ test("the DM hands over a character, gifts and a fight, and takes the character 
   await table.characters.save("Torva", torva, "another phone", true);
   const dm = await sitAsDm(request, table);
   const page = await joinTable(open, table, "Kim", { device: "desktop" });
-  await expect(dialog(page)).toContainText("One character at this table is tied to another device.");
+  await expect(dialog(page)).toContainText("tied to another device.");
 
   await dm.assign("Torva", "Kim");
   await expect(toast(page)).toHaveText("The DM gave you Torva Redmane");

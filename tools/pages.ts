@@ -2,10 +2,11 @@
 // takes what it shares with other pages from pages/parts/: `<part src="boot" hint="opening the map…"></part>`, where the
 // part says `{hint}`. The build writes the pages to the root of dist/, the development server puts them together when asked.
 import { execFileSync } from "node:child_process";
-import { cpSync, existsSync, readdirSync, readFileSync } from "node:fs";
+import { cpSync, existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import type { Plugin, Rolldown } from "vite";
 import type { BuildStamp } from "../src/core/settings";
+import { offlineScript } from "./offline.ts";
 
 const ROOT = resolve(import.meta.dirname, "..");
 
@@ -17,12 +18,13 @@ const COPIED = { data: "data", "styles/fonts": "styles/fonts" };
 
 const inProject = (path: string) => existsSync(join(ROOT, path));
 
+/** What makes a page keep an offline copy; sources that change all the time want none. */
+const OFFLINE = /<script>[^<]*serviceWorker[^<]*<\/script>\n/;
+
 /** Fills in the parts of a text, and the parts of those. */
 function fillParts(html: string): string {
   return html.replace(/<part ([^>]*)><\/part>\n?/g, (_, written: string) => {
     const given = new Map([...written.matchAll(/(\w+)="([^"]*)"/g)].map((m) => [m[1], m[2] ?? ""]));
-    const needs = given.get("needs");
-    if (needs && !inProject(needs)) return "";
     const part = readFileSync(join(ROOT, "pages/parts", `${given.get("src")}.html`), "utf8");
     return fillParts(part.replace(/\{(\w+)\}/g, (braces, name) => given.get(name) ?? braces));
   });
@@ -113,7 +115,8 @@ export function pages(folder = "pages"): Plugin {
         if (file.includes("/") || /[?&]key=/.test(request.url ?? "")) return next();
         if (pagesIn(folder).includes(name)) {
           response.setHeader("Content-Type", "text/html; charset=utf-8");
-          response.end(await server.transformIndexHtml(request.url ?? "/", assemblePage(folder, name)));
+          const page = assemblePage(folder, name).replace(OFFLINE, "");
+          response.end(await server.transformIndexHtml(request.url ?? "/", page));
         } else {
           if (file && inProject(`${folder}/${file}`)) request.url = `/${folder}/${file}`;
           next();
@@ -143,19 +146,20 @@ export function pages(folder = "pages"): Plugin {
         this.emitFile({ type: "asset", fileName: `${name}.html`, source });
       }
       if (folder !== "pages") return;
-      for (const file of ["manifest.webmanifest", "offline.js"]) {
-        if (!inProject(`pages/${file}`)) continue;
-        this.emitFile({ type: "asset", fileName: file, source: readFileSync(join(ROOT, "pages", file)) });
-      }
+      const manifest = "manifest.webmanifest";
+      this.emitFile({ type: "asset", fileName: manifest, source: readFileSync(join(ROOT, "pages", manifest)) });
       const stamp = buildStamp();
       if (stamp) this.emitFile({ type: "asset", fileName: "build.json", source: JSON.stringify(stamp, null, 2) });
     },
 
-    closeBundle() {
+    writeBundle(_, bundle) {
       if (folder !== "pages") return;
       for (const [from, to] of Object.entries(COPIED)) {
         if (inProject(from)) cpSync(join(ROOT, from), join(outDir, to), { recursive: true });
       }
+      // Last: a browser that finds it changed fetches all the others.
+      const script = readFileSync(join(ROOT, "pages/offline.js"), "utf8");
+      writeFileSync(join(outDir, "offline.js"), offlineScript(script, outDir, bundle));
     },
   };
 }

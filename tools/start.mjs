@@ -5,7 +5,7 @@ import { install } from "./install.mjs";
 
 const steps = [
   ["rules data", "npm run --silent data"],
-  ["pages", "npx --no-install vite build --logLevel warn"],
+  ["pages", "npx --no-install vite build --logLevel error"],
 ];
 
 install();

@@ -58,7 +58,8 @@ export function wireFields(root: HTMLElement | null | undefined): void {
   trackViewport();
 
   root.addEventListener("keydown", (event) => {
-    if (event.key !== "Enter" || event.isComposing) return;
+    // 229: some browsers send the Enter that ends a composition right after it.
+    if (event.key !== "Enter" || event.isComposing || event.keyCode === 229) return;
     if (event.shiftKey || event.altKey || event.ctrlKey || event.metaKey) return;
     const fields = [...root.querySelectorAll<HTMLElement>(FIELDS)].filter(isUsable);
     const at = fields.indexOf(event.target as HTMLElement);

@@ -385,20 +385,23 @@ export function onIncoming(handler: (items: IncomingItem[]) => void): void {
 
 // ---------------------------------------------------------------- the screen
 
-let wakeLock: WakeLockSentinel | null = null;
+/** The lock that keeps the screen on, from the moment it is asked for. */
+let wakeLock: Promise<WakeLockSentinel | undefined> | null = null;
 
 async function keepAwake(isOn: boolean): Promise<void> {
+  const held = wakeLock;
   if (!isOn) {
-    const held = wakeLock;
     wakeLock = null;
-    await held?.release();
-  } else if (!wakeLock) {
-    const held = await navigator.wakeLock?.request("screen");
-    if (!held) return;
-    wakeLock = held;
-    held.addEventListener("release", () => {
-      if (wakeLock === held) wakeLock = null;
-    });
+    await (await held)?.release();
+  } else if (!held) {
+    const asked = Promise.resolve(navigator.wakeLock?.request("screen")).catch(() => undefined);
+    const forget = () => {
+      if (wakeLock === asked) wakeLock = null;
+    };
+    wakeLock = asked;
+    const lock = await asked;
+    if (lock) lock.addEventListener("release", forget);
+    else forget();
   }
 }
 
@@ -414,10 +417,12 @@ export async function screenMode(mode: ScreenMode): Promise<DialogOutcome<{ via?
   if (immersive === true && !document.fullscreenElement)
     wishes.push(() => document.documentElement.requestFullscreen());
   if (immersive === false && document.fullscreenElement) wishes.push(() => document.exitFullscreen());
-  if (orientation === "landscape" || orientation === "portrait") {
-    wishes.push(() => (screen.orientation as LockableOrientation).lock?.(orientation));
-  }
   await Promise.allSettled(wishes.map(async (wish) => wish()));
+  if (orientation === "landscape" || orientation === "portrait") {
+    // Only a page that already fills the screen may turn it.
+    const turn = async () => (screen.orientation as LockableOrientation).lock?.(orientation);
+    await turn().catch(() => {});
+  }
   return { ok: true, via: "web" };
 }
 

@@ -3,15 +3,11 @@
 import { recordId } from "../board/read";
 import { pageLink } from "./bridge";
 import type { Link } from "./bridge/link";
-import { BOARD_TYPES, isMessage, subjectOf } from "./messages";
-import type { Bus, BusMessage, BusRole, MessageHandler, MessageMeta, MessageType } from "./types";
+import { createMemory } from "./memory";
+import { isMessage } from "./messages";
+import type { Bus, BusMessage, BusRole, MessageHandler, MessageMeta } from "./types";
 
 const CHANNEL = "kestrelon";
-
-/** Message ids that a bus remembers: more than the table ever replays. */
-const SEEN_MAX = 2500;
-
-const CHANGES: ReadonlySet<string> = new Set<MessageType>(BOARD_TYPES);
 
 /** The part of a BroadcastChannel that a bus uses. */
 export interface Channel {
@@ -28,9 +24,6 @@ export function createBus(role: BusRole): Bus {
   return openBus(role, pageLink(), null);
 }
 
-/** The thing that a change of the board is about. */
-const thingOf = (msg: BusMessage) => `${msg.t.split(":")[0]} ${subjectOf(msg)}`;
-
 /** A record that is added needs its id here: without one every window would make its own. */
 function nameAdded(msg: BusMessage): void {
   const added =
@@ -41,22 +34,8 @@ function nameAdded(msg: BusMessage): void {
 /** A bus over any link and channel. */
 export function openBus(role: BusRole, link: Link, channel: Channel | null): Bus {
   const handlers = new Set<MessageHandler>();
-  const seen = new Map<string, number>(); // message id to how many changes the table had sent by then
-  const changed = new Map<string, number>(); // thing to the count of the table's last change of it
-  let changes = 0;
-  let changedAll = 0; // the count of the table's last change of everything
+  const memory = createMemory();
   let isReplaying = false; // within a board from the table that is new here
-
-  /** Notes an id as the newest; false when it was there. A message without an id is always new. */
-  const isNew = (msg: BusMessage) => {
-    const id = msg._mid;
-    if (!id) return true;
-    if (seen.has(id)) return false;
-    seen.set(id, changes);
-    const oldest = seen.keys().next();
-    if (seen.size > SEEN_MAX && !oldest.done) seen.delete(oldest.value);
-    return true;
-  };
 
   const deliver = (msg: BusMessage, meta: MessageMeta) => {
     for (const handle of [...handlers])
@@ -75,38 +54,28 @@ export function openBus(role: BusRole, link: Link, channel: Channel | null): Bus
     }
   };
 
-  /**
-   * The channel is quicker than the table. When the table sent another change of the same thing in between, its own copy
-   * counts: the table says what came last.
-   */
-  const cameTooEarly = (msg: BusMessage) =>
-    CHANGES.has(msg.t) && Math.max(changedAll, changed.get(thingOf(msg)) ?? 0) > (seen.get(msg._mid ?? "") ?? changes);
-
-  const noteChange = (msg: BusMessage) => {
-    if (msg.t === "state:full" || msg.t.endsWith(":clear")) changedAll = ++changes;
-    else if (CHANGES.has(msg.t)) changed.set(thingOf(msg), ++changes);
-    if (changed.size > SEEN_MAX) changed.clear();
-  };
-
   const fromTable = (msg: BusMessage, { catchup }: { catchup: boolean }) => {
     if (!catchup) isReplaying = false;
-    else if (msg.t === "state:full") isReplaying = !msg._mid || !seen.has(msg._mid);
-    const isEarly = cameTooEarly(msg);
-    noteChange(msg);
+    else if (msg.t === "state:full") isReplaying = !memory.has(msg);
+    const isKnown = memory.has(msg);
+    if (catchup && !isReplaying && isKnown) return;
+    const isDue = memory.confirm(msg);
     if (isReplaying) {
-      if (msg._mid) seen.delete(msg._mid);
-      isNew(msg);
+      // The board starts anew, so every change after it counts, seen or not.
+      if (!isDue) memory.take(msg);
       deliver(msg, { local: false, remote: true, catchup: true });
       return;
     }
-    if (isNew(msg)) broadcast(msg);
-    else if (!isEarly) return;
+    if (!isDue) return;
+    if (!isKnown) broadcast(msg);
     deliver(msg, { local: false, remote: true });
   };
 
   if (channel)
     channel.onmessage = ({ data }) => {
-      if (isMessage(data) && isNew(data)) deliver(data, { local: false });
+      if (!isMessage(data) || memory.has(data)) return;
+      memory.take(data);
+      deliver(data, { local: false });
     };
   const leave = link.addReceiver(fromTable);
   link.start();
@@ -115,7 +84,7 @@ export function openBus(role: BusRole, link: Link, channel: Channel | null): Bus
     if (!isMessage(msg)) return;
     nameAdded(msg);
     msg._mid ??= link.newId(role);
-    isNew(msg);
+    memory.take(msg);
     broadcast(msg);
     link.send(msg);
     deliver(msg, { local: true });

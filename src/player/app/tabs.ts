@@ -105,14 +105,22 @@ function showFailure(pane: HTMLElement, id: TabId, failure: unknown): void {
   );
 }
 
+/** As long as the style sheet lets a pane and its cards move. */
+const ENTERING = 400; // ms
+
+let entering: ReturnType<typeof setTimeout> | undefined;
+
 /** Slides a pane in from the side where its tab stands. Nothing slides over a drawing canvas. */
 function enterPane(pane: HTMLElement, from: TabId, to: TabId): void {
-  pane.classList.remove("enter-l", "enter-r");
+  const stand = () => pane.classList.remove("enter-l", "enter-r");
+  clearTimeout(entering);
+  stand();
   const isBoard = to === "table" && storeCapabilities().board;
   if (from === to || to === "worldmap" || isBoard || pane.querySelector("canvas")) return;
   void pane.offsetWidth; // the browser takes note, and the same pane can slide again
   const order = tabButtons().map(idOf);
   pane.classList.add(order.indexOf(to) > order.indexOf(from) ? "enter-r" : "enter-l");
+  entering = setTimeout(stand, ENTERING); // or cards that are drawn anew would move again
 }
 
 /** Tells every loaded tab that what it shows may have changed. */

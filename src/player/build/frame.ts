@@ -169,15 +169,25 @@ export function showMode(row: Element, now: ModeChoice): void {
   }
 }
 
+/** The name that a paragraph of rules may open with: "Temporary Hit Points.", "Poison (cost: 1d6)." */
+const OPENING =
+  /^[A-Z][\w'’-]*(?: (?:(?:a|an|and|for|from|in|of|on|or|the|to|with) )*[A-Z\d][\w'’-]*){0,4}(?: \([^()\n]{1,30}\))?\.(?= )/;
+
+function paragraph(text: string): HTMLElement {
+  const [name = ""] = OPENING.exec(text) ?? [];
+  const made = el("p");
+  made.append(...(name ? [el("b", null, name)] : []), text.slice(name.length));
+  return made;
+}
+
 /** Rules text as paragraphs and tables. */
 export function prose(text: string): HTMLElement {
   const made = el("div", "reading");
-  const paragraphs = text.split(/\r?\n[ \t]*\r?\n/).map((paragraph) => paragraph.trim());
-  for (const paragraph of paragraphs.filter(Boolean)) {
-    const lines = paragraph.split(/\r?\n/);
+  for (const part of text.split(/\r?\n[ \t]*\r?\n/)) {
+    const lines = part.trim().split(/\r?\n/);
     const from = lines.findIndex((line, i) => line.includes("|") && lines[i + 1]?.includes("|"));
     const said = from < 0 ? lines : lines.slice(0, from);
-    if (said.length) made.append(el("p", null, said.join("\n")));
+    if (said.join("")) made.append(paragraph(said.join("\n")));
     if (from >= 0) made.append(table(lines.slice(from)));
   }
   return made;

@@ -2,10 +2,11 @@
 import { el } from "../app/app";
 import { hooks } from "../app/hooks";
 import { button, card, hint, row } from "../app/parts";
+import type { ClassRow } from "../data/rows";
 import { attacksCard } from "../fight/weapons";
 import { raceTitle } from "../rules/tables";
 import type { Sheet, SheetFeature, SheetResource } from "../rules/types";
-import { type ChannelDivinity, channelDivinityOf } from "./featuredice";
+import { type ChannelDivinity, channelDivinityOf, figuresOf } from "./featuredice";
 import { featureNode } from "./featurenode";
 import { resourceRow } from "./resources";
 import { leftOf } from "./resources/uses";
@@ -79,13 +80,25 @@ const KINDS: readonly (readonly [SheetFeature["kind"], (s: Sheet) => string])[] 
   ["feat", () => "Feats"],
 ];
 
+let drawn: { from: string; classes: readonly ClassRow[]; cards: HTMLElement[] } | null = null;
+
+/** Most of the tab, and the part that hardly ever changes: as long as it reads the same, the same cards are given again. */
 function featureCards(s: Sheet, channel: ChannelDivinity): HTMLElement[] {
+  const lines = s.features.map((f) => [f.kind, f.level, f.name, f.src, f.text].join("\t"));
+  const from = [figuresOf(s), channel.show, ...KINDS.map(([, title]) => title(s)), ...lines].join("\n");
+  const classes = s.classCatalogue;
+  if (drawn?.from !== from || drawn.classes !== classes) drawn = { from, classes, cards: drawFeatures(s, channel) };
+  return drawn.cards;
+}
+
+function drawFeatures(s: Sheet, channel: ChannelDivinity): HTMLElement[] {
   const elsewhere = new Set(channel.show ? channel.all : []);
   return KINDS.flatMap(([kind, title]) => {
     const ofKind = s.features.filter((f) => f.kind === kind);
     if (!ofKind.length) return [];
     const here = ofKind.filter((f) => !elsewhere.has(f));
     const made = card(title(s), ...here.map((f) => featureNode(f, s)));
+    made.classList.toggle("long", kind === "class");
     if (here.length < ofKind.length) {
       made.append(hint("Channel Divinity and its effects: see the Channel Divinity card above."));
     }

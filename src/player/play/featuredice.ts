@@ -3,7 +3,7 @@
 import { findDice } from "../data/data";
 import { colDice } from "../rules/attack";
 import { featureOwner } from "../rules/classes";
-import { tableNum } from "../rules/tables";
+import { perRow, tableNum } from "../rules/tables";
 import type { Sheet, SheetFeature } from "../rules/types";
 import { scanDice } from "./featuredice/scan";
 import { dcBadges, type Reader } from "./featuredice/sums";
@@ -33,8 +33,9 @@ let knownFor = "";
 const NO_CLASS = {};
 
 /** Everything of a sheet that a reading depends on, but for the class row. */
-const figuresOf = (s: Sheet): string =>
-  JSON.stringify([s.level, s.prof, s.mods, slotsOf(s), s.classEntries.map(({ name, level }) => [name, level])]);
+export const figuresOf = perRow((s: Sheet): string =>
+  JSON.stringify([s.level, s.prof, s.mods, slotsOf(s), s.classEntries.map(({ name, level }) => [name, level])]),
+);
 
 /** Reads a feature at the level of the class that gives it. Both lists are empty when there is nothing to roll. */
 export function featureRolls(f: SheetFeature | null, s: Sheet | null): FeatureRolls {

@@ -8,7 +8,7 @@ import type { Sheet } from "../rules/types";
 
 /** What makes one tab differ from another. */
 export interface SheetTabPlan {
-  draw: (s: Sheet) => readonly HTMLElement[]; // everything in the pane, top to bottom
+  draw: (s: Sheet) => readonly HTMLElement[]; // everything in the pane, top to bottom; a card may be given again
   nobody: string; // said while no character is open
   failed: string; // heading when the sheet cannot be worked out
   waitsFor?: string; // while one of these has the focus, nothing is drawn: "textarea"
@@ -77,10 +77,20 @@ function replaceUnnoticed(pane: HTMLElement, content: readonly HTMLElement[]): v
   const { scrollTop } = pane;
   const opened = new Set([...pane.querySelectorAll("details[open]")].map(entryName));
   const focused = focusIn(pane);
-  pane.replaceChildren(...content);
+  replaceAll(pane, content);
   for (const entry of pane.querySelectorAll("details")) if (opened.has(entryName(entry))) entry.open = true;
   pane.scrollTop = scrollTop;
   focused?.();
+}
+
+/** A card that is given again stays where it is, and costs nothing. */
+function replaceAll(pane: HTMLElement, content: readonly HTMLElement[]): void {
+  const given = new Set<Element>(content);
+  for (const old of [...pane.children]) if (!given.has(old)) old.remove();
+  for (const [i, one] of content.entries()) {
+    const there = pane.children[i];
+    if (there !== one) pane.insertBefore(one, there ?? null);
+  }
 }
 
 /** Notes which control has the focus, as a way to give it to the one that takes its place. */

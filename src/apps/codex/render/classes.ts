@@ -5,7 +5,7 @@ import type { CorpusRecord, EntryView } from "../corpus";
 import { listOf, numberOf, textOf, textsOf } from "../fields";
 import { ABILITY } from "../vocabulary";
 import { fact, facts, feature, NONE, section, subLine } from "./blocks";
-import { entryBlock, type RenderContext, refLink, richText } from "./prose";
+import { entryBlock, type RenderContext, refLink, richText, scrolling } from "./prose";
 import { abilityWords, capital, namedOf } from "./words";
 
 const LEVELS = Array.from({ length: 20 }, (_, at) => at + 1);
@@ -63,7 +63,7 @@ function levelTable(host: HTMLElement, record: CorpusRecord, name: string): void
     ]),
     h("tbody", null, rows),
   ]);
-  host.append(h("div", { class: "wide", role: "region", tabindex: 0, "aria-label": `${name} level table` }, [table]));
+  host.append(scrolling(table, `${name} level table`));
 }
 
 /** Typesets a class. */

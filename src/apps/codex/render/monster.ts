@@ -95,8 +95,17 @@ function actions(host: HTMLElement, monster: CorpusRecord, spells: readonly Fiel
   }
 }
 
+/** What a creature calls its own, such as a Horn or a Web, is not the item or spell of that name: nothing links there. */
+function keepOwnNames(monster: CorpusRecord, { idOf, seen }: RenderContext): void {
+  for (const { name } of [...namedOf(monster.traits_list), ...namedOf(monster.attacks)]) {
+    const bare = name.replace(/^[^:]*:\s*/, "").replace(/ ?\([^()]*\)$/, "");
+    for (const kind of ["item", "spell", "feature"] as const) seen.add(idOf(kind, bare));
+  }
+}
+
 /** Typesets a creature. */
 export function statBlock(host: HTMLElement, monster: CorpusRecord, ctx: RenderContext): void {
+  keepOwnNames(monster, ctx);
   subLine(host, creatureLine(monster));
   facts(
     host,

@@ -69,7 +69,7 @@ export function inline(parent: HTMLElement, text: string, ctx: RenderContext): v
       const before = BEFORE_DICE.exec(textAt(at - 1).slice(-3))?.[0];
       const after = AFTER_DICE.exec(textAt(at + 1).slice(0, 3))?.[0];
       const made = diceButton(piece.s, piece.expr, ctx);
-      parent.append(before || after ? h("span", { class: "tight" }, [before, made, after]) : made);
+      parent.append(before || after ? h("span", { class: "unbroken" }, [before, made, after]) : made);
       continue;
     }
     // Those signs already stand beside the dice.
@@ -189,13 +189,22 @@ function cellsOf(line: string): string[] {
 
 const isRule = (cells: readonly string[]) => cells.every((cell) => /^:?-{2,}:?$/.test(cell));
 
+/** From so many columns on, a table may be wider than a phone. */
+const WIDE_COLUMNS = 5;
+
 /** A table within running text, from lines with bars between their cells. */
 function pipeTable(lines: readonly string[], ctx: RenderContext, caption: string | null): HTMLElement {
   const [head = [], ...rows] = lines.map(cellsOf).filter((cells) => cells.length && !isRule(cells));
-  return table(head, rows, ctx, { caption });
+  const made = table(head, rows, ctx, { caption });
+  return head.length < WIDE_COLUMNS ? made : scrolling(made, caption ?? head[0] ?? "Table");
 }
 
-/** A table that scrolls by itself where it is too wide. */
+/** A wide table in a frame that scrolls, also with the keyboard. */
+export function scrolling(wide: HTMLTableElement, label: string): HTMLElement {
+  return h("div", { class: "wide", role: "region", tabindex: 0, "aria-label": label }, [wide]);
+}
+
+/** A table with live cells. */
 export function table(
   head: readonly string[],
   rows: readonly (readonly string[])[],
@@ -208,7 +217,7 @@ export function table(
       null,
       cells.map((cell, at) => {
         if (at === 0 && opts.rowHeads) return h("th", { scope: "row", text: untag(cell) });
-        const made = el("td", /^\S{1,8}$/.test(cell) ? "tight" : null); // "97–00" stays on one line
+        const made = el("td", /^\S{1,8}$/.test(cell) ? "unbroken" : null); // "97–00" stays on one line
         inline(made, cell, ctx);
         return made;
       }),

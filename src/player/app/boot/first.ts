@@ -16,7 +16,8 @@ export async function firstLoad(list: unknown, wanted: string | null): Promise<v
   refreshHeader();
   openTab("character");
   const id = firstId(list, wanted);
-  if (id) await loadCharacter(id); // says itself why it could not
+  // It says itself why it could not. Whatever else happens, the player gets to choose.
+  if (id) await loadCharacter(id).catch((failure) => console.error("[player] no character was opened", failure));
   // While all this was on its way, the DM may have handed over another one.
   if (!char) return open((s) => char || s.openPicker());
   // At a table, a character without a name is kept nowhere but here.

@@ -1,0 +1,277 @@
+import { mkdir, mkdtemp, readdir, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { defaultState } from "../src/core/board/state";
+import type { BoardState } from "../src/core/board/types";
+import type { BusMessage, PollAnswer } from "../src/core/bus/types";
+import { type Device, openDevice } from "../tests/window";
+import { startServer, type TableServer } from "./server";
+
+let folder: string;
+let table: TableServer;
+let dm: Window;
+let mira: Window;
+let tobin: Window;
+
+/** A device with one window, which polls for what it is sent. */
+interface Window {
+  device: Device;
+  ask: (path: string, body?: unknown) => Promise<{ status: number; said: Record<string, unknown> }>;
+  post: (msg: object) => Promise<unknown>; // "" when the table took it, else why not
+  hear: () => Promise<BusMessage[]>;
+}
+
+async function sit(key: string, cid: string): Promise<Window> {
+  const device = await openDevice(table.url, key);
+  const ask: Window["ask"] = async (path, body) => {
+    const init = body === undefined ? undefined : { method: "POST", body: JSON.stringify(body) };
+    const answer = await device.fetch(path, init);
+    return { status: answer.status, said: await answer.json() };
+  };
+  const hear = async () => {
+    const { events } = (await ask(`/api/poll?cid=${cid}`)).said as unknown as PollAnswer;
+    return events.map(({ msg }) => msg);
+  };
+  await hear();
+  return { device, ask, hear, post: async (msg) => (await ask("/api/bus", { src: cid, msg })).said.error ?? "" };
+}
+
+const start = async () => {
+  table = await startServer({ port: 0, dataDir: folder });
+  dm = await sit(table.dmKey, "cdm");
+  mira = await sit(table.playerKey, "cmira");
+  tobin = await sit(table.playerKey, "ctobin");
+};
+const types = (messages: readonly BusMessage[]) => messages.map(({ t }) => t);
+const mini = (id: string, more: object = {}) => ({ id, name: id, cells: 1, color: "#fff", gx: 1, gy: 1, ...more });
+const board = (more: object): BoardState => ({ ...defaultState(), ...more });
+const fight = (...order: string[]) => ({
+  active: true,
+  round: 2,
+  turnIdx: 0,
+  rev: 5,
+  order: order.map((miniId) => ({ miniId, name: miniId, init: 10 })),
+});
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), "table-"));
+  await start();
+  await mira.ask("/api/characters", { id: "mira", data: { name: "Mira", coins: 5 } });
+  await tobin.ask("/api/characters", { id: "tobin", data: { name: "Tobin" } });
+  for (const window of [dm, mira, tobin]) await window.hear();
+});
+afterEach(async () => {
+  await table.close();
+  await rm(folder, { recursive: true });
+  vi.restoreAllMocks();
+});
+
+test("keeps a character for the device that saved it, and never loses a newer copy", async () => {
+  const save = async (who: Window, body: object) => {
+    const { status, said } = await who.ask("/api/characters", { id: "mira", ...body });
+    return [status, said.code ?? said.rev];
+  };
+  expect(await mira.ask("/api/characters?id=mira")).toEqual({
+    status: 200,
+    said: { name: "Mira", coins: 5, _rev: 1 },
+  });
+  expect(await save(mira, { data: { name: "Mira", _rev: 1 } })).toEqual([200, 2]);
+  expect(await save(mira, { data: { name: "Mira", _rev: 1 } })).toEqual([409, "stale"]);
+  expect(await save(mira, { data: { name: "Mira II" } })).toEqual([200, 3]);
+  expect(await save(mira, { data: {}, create: true })).toEqual([409, "collision"]);
+  expect(await save(tobin, { data: {} })).toEqual([403, "forbidden"]);
+  expect((await tobin.ask("/api/characters?id=mira")).status).toBe(403);
+  expect((await tobin.ask("/api/characters?id=nobody")).status).toBe(404);
+  expect((await tobin.ask("/api/characters")).said).toMatchObject({
+    characters: [{ id: "tobin", bound: true, mine: true, level: 1 }],
+    elsewhere: 1,
+  });
+  expect(await tobin.hear()).toEqual([
+    { t: "char:saved", id: "mira", rev: 2 },
+    { t: "char:saved", id: "mira", rev: 3 },
+  ]);
+  await table.close();
+  await start();
+  expect(table.characters.name("mira")).toBe("Mira II");
+});
+
+test("lets the DM hand a character to another phone, or to whoever claims it", async () => {
+  await mira.ask("/api/player-name", { name: "  Ana   B " });
+  await mira.device.fetch("/api/alive?vis=hidden");
+  const { said } = await dm.ask("/api/players");
+  const ana = (said.players as { device: string }[])[0];
+  expect(ana).toMatchObject({ name: "Ana B", online: true, visible: false, characters: ["mira"] });
+  expect((await mira.ask("/api/players")).status).toBe(403);
+  await dm.ask("/api/assign-character", { id: "tobin", device: ana?.device });
+  expect([await mira.hear(), await tobin.hear()]).toEqual([
+    [{ t: "char:assigned", char: "tobin" }],
+    [{ t: "char:moved", char: "tobin" }],
+  ]);
+  await dm.ask("/api/assign-character", { id: "tobin", device: null });
+  expect((await mira.ask("/api/characters", { id: "tobin", data: {} })).said.code).toBe("unclaimed");
+  expect((await tobin.ask("/api/claim-character", { id: "tobin" })).status).toBe(200);
+  expect((await mira.ask("/api/claim-character", { id: "tobin" })).status).toBe(409);
+  expect((await mira.ask("/api/claim-character", { id: "nobody" })).status).toBe(404);
+});
+
+test("writes nothing over a character that it cannot read", async () => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  await table.close();
+  const characters = join(folder, "characters");
+  const file = (await readdir(characters)).find((name) => name.startsWith("mira-")) ?? "";
+  await writeFile(join(characters, file), "{");
+  await start();
+  expect(await mira.ask("/api/characters", { id: "mira", data: {} })).toEqual({
+    status: 503,
+    said: { ok: false, code: "registry", error: "character registry corrupted" },
+  });
+});
+
+test("shows players no hidden creature and no secret of the others", async () => {
+  const ogre = mini("ogre", {
+    note: "flees",
+    monster: "Ogre",
+    conds: [{ id: "grappled", rounds: null, save: null, by: "x" }],
+  });
+  const minis = [mini("pc:mira"), mini("spy", { hidden: true }), ogre];
+  const combat = { ...fight("spy", "pc:mira", "ogre"), turnIdx: 0, pcUse: { mira: { "slot:1": 1 }, tobin: { a: 1 } } };
+  await dm.post({ t: "state:full", s: board({ minis, combat }) });
+  const seen = async (who: Window) => {
+    const [full] = await who.hear();
+    return full?.t === "state:full" ? full.s : null;
+  };
+  const miras = await seen(mira);
+  expect(miras?.minis).toEqual([
+    mini("pc:mira"),
+    { ...mini("ogre"), name: "Creature", conds: [{ id: "grappled", rounds: null, save: null }] },
+  ]);
+  // The hidden spy acts: on show is the turn before, the last of the first round.
+  expect(miras?.combat).toMatchObject({ round: 1, turnIdx: 1, gap: true, pcUse: { mira: { "slot:1": 1 } } });
+  expect(miras?.combat?.order.map(({ name }) => name)).toEqual(["pc:mira", "Creature"]);
+  expect((await seen(tobin))?.combat?.pcUse).toEqual({ tobin: { a: 1 } });
+
+  await dm.post({ t: "mini:move", id: "spy", gx: 4, gy: 4 });
+  await dm.post({ t: "mini:update", id: "spy", hidden: false });
+  await dm.post({ t: "mini:update", id: "ogre", hidden: true, note: "asleep" });
+  const [reveal, , hide] = await mira.hear();
+  expect(reveal).toMatchObject({ t: "mini:update", hidden: false, reveal: { name: "Creature", gx: 4 } });
+  expect(hide).toMatchObject({ t: "mini:del", id: "ogre" });
+});
+
+test("takes from a player only what is theirs, and on their turn", async () => {
+  const request = (charId: string, more: object = {}) => ({
+    t: "act:req",
+    id: "a1",
+    charId,
+    optId: "dodge",
+    slot: "action",
+    ...more,
+  });
+  const own = { t: "mini:add", mini: mini("pc:mira", { owner: "mira", hp: 999 }) };
+  const wolf = (id: string) => ({ t: "mini:add", summon: true, mini: mini(id, { owner: "mira", monster: "Wolf" }) });
+  const zone = (n: number) => ({
+    t: "fx:add",
+    owner: "mira",
+    fx: { id: `p:mira:${n}`, shape: "cube", sizeFt: 10, style: "fire", mode: "zone", gx: 1, gy: 1 },
+  });
+  await dm.post({ t: "state:full", s: board({}) });
+  expect(await mira.post(own)).toBe("");
+  expect(await mira.post(wolf("wolf"))).toBe("");
+  expect(table.board.minis.map(({ id, hp }) => [id, hp])).toEqual([
+    ["pc:mira", undefined],
+    ["wolf", undefined],
+  ]);
+  for (const n of [1, 2, 3, 4]) expect(await mira.post(zone(n))).toBe("");
+  const refused: [Window, object][] = [
+    [tobin, own],
+    [mira, own],
+    [mira, zone(5)],
+    [mira, { t: "mini:add", mini: mini("pc:tobin", { owner: "mira" }) }],
+    [tobin, { t: "mini:move", id: "wolf", gx: 5, gy: 5 }],
+    [tobin, { t: "fx:del", id: "p:mira:1", owner: "tobin" }],
+    [mira, { t: "mini:del", id: "wolf" }],
+    [mira, { t: "ping", gx: 1, gy: 1 }],
+    [mira, { t: "state:full", s: board({}) }],
+    [mira, { t: "note:dm", id: "n", charId: "tobin", text: "I am Tobin" }],
+    [mira, request("mira")],
+  ];
+  for (const [who, msg] of refused) expect(await who.post(msg), JSON.stringify(msg)).not.toBe("");
+
+  await dm.post({ t: "combat:set", combat: fight("pc:mira", "wolf") });
+  expect(await mira.post({ t: "mini:move", id: "wolf", gx: 5, gy: 5 })).not.toBe("");
+  await dm.hear();
+  await tobin.hear();
+  expect(await mira.post(request("mira", { secret: 1, note: "x".repeat(99) }))).toBe("");
+  expect(await mira.post({ t: "roll:report", who: "The DM", owner: "mira", total: 3, rolls: [3] })).toBe("");
+  expect(await mira.post({ t: "aim:pc", charId: "mira", rings: [{ ft: 5 }] })).toBe("");
+  const heard = await dm.hear();
+  expect(types(heard)).toEqual(["act:req", "roll:report", "aim:set"]);
+  expect(heard[0]).toEqual({ ...request("mira"), note: "x".repeat(80) });
+  expect(heard[1]).toMatchObject({ who: "Mira", owner: "mira" });
+  expect(heard[2]).toMatchObject({ at: { gx: 1, gy: 1, cells: 1 }, pc: true });
+  expect(types(await tobin.hear())).toEqual(["roll:report"]);
+});
+
+test("sends a prompt to the phone of its character only, and a repeated message once", async () => {
+  const ask = { t: "roll:ask", id: "r1", charId: "mira", kind: "save", label: "", _mid: "cdm:dm:1" };
+  await dm.post(ask);
+  await dm.post(ask);
+  expect([types(await mira.hear()), await tobin.hear()]).toEqual([["roll:ask"], []]);
+});
+
+test("has the whole board after a restart, and gives it to who asks", async () => {
+  await dm.post({ t: "state:full", s: board({ doom: 3 }), view: { w: 800, h: 600 } });
+  await dm.post({ t: "mini:add", mini: mini("ogre") });
+  await table.close();
+  await start();
+  await mira.post({ t: "state:req" });
+  expect(await mira.hear()).toMatchObject([
+    { t: "state:full", s: { doom: 3, minis: [{ id: "ogre" }] }, view: { w: 800 } },
+  ]);
+});
+
+test("keeps the session document, each section for whom it is", async () => {
+  const write = async (rev: number, patch: object) => (await dm.ask("/api/session", { cid: "cdm", rev, patch })).said;
+  expect(await write(1, { board: { a: 1 }, rollLog: [1] })).toMatchObject({ ok: true, rev: 2 });
+  expect(await write(1, { board: 2 })).toMatchObject({ ok: false, conflict: true, rev: 2, data: { board: { a: 1 } } });
+  expect((await write(2, { board: "x".repeat(8_000_001) })).error).toBe("section 'board' too large");
+  expect((await mira.ask("/api/session", { rev: 2, patch: { board: 1 } })).status).toBe(403);
+  expect(await mira.hear()).toEqual([{ t: "session:updated", rev: 2, sections: ["board", "rollLog"] }]);
+  expect(await dm.hear()).toEqual([]);
+  await table.close();
+  await start();
+  expect((await mira.ask("/api/session")).said).toMatchObject({
+    rev: 2,
+    role: "player",
+    scoped: true,
+    data: { board: { a: 1 } },
+  });
+  expect((await mira.ask("/api/session")).said.data).not.toHaveProperty("rollLog");
+});
+
+test("offers the packs in its folder", async () => {
+  await mkdir(join(folder, "packs"));
+  await writeFile(join(folder, "packs", "sea.json"), JSON.stringify({ name: "The Sea", spells: [{ name: "Wave" }] }));
+  await writeFile(join(folder, "packs", "torn.json"), "{");
+  expect((await mira.ask("/api/packs")).said.packs).toEqual([
+    { id: "sea", name: "The Sea" },
+    { id: "torn", name: "torn", unreadable: true },
+  ]);
+  expect((await mira.ask("/api/packs?id=sea")).said).toEqual({
+    id: "sea",
+    name: "The Sea",
+    entries: { spells: [{ name: "Wave" }] },
+  });
+  for (const id of ["torn", "../keys", "nothing"])
+    expect((await mira.ask(`/api/packs?id=${encodeURIComponent(id)}`)).status).toBe(404);
+});
+
+test("answers nobody without a key", async () => {
+  const stranger = await openDevice(table.url, "");
+  const status = async (path: string, init?: RequestInit) => (await stranger.fetch(path, init)).status;
+  expect(await status("/api/characters")).toBe(401);
+  expect(await status("/api/events?cid=c")).toBe(403);
+  expect(await (await stranger.fetch("/api/bus", { method: "POST", body: "{}" })).text()).toContain("key required");
+  expect(await status("/assets/manifest.json")).toBe(404);
+});
