@@ -229,10 +229,14 @@ test("a data file that does not load is told, and tried again", async ({ open })
   const note = page.getByRole("alert").filter({ hasText: "did not load on this device (monsters)" });
   await ready(page);
   await expect(note).toBeVisible();
+  await tab(page, "Monsters").click();
+  await expect(note).toBeVisible();
   isGone = false;
   await note.getByRole("button", { name: "Try again" }).click();
   await page.waitForFunction(() => globalThis.__cx?.counts.monster);
-  await expect(status(page)).toHaveText("");
+  await expect(status(page)).toHaveText(/^\d{3} monsters\.$/);
+  await tab(page, "Search").click();
+  await expect(note).toBeHidden();
   await field(page).fill("aboleth");
   await expect(rows(page).first()).toContainText("CR 10");
 });
