@@ -60,8 +60,9 @@ export function statblockBody(row: MonsterRow, body: HTMLElement, opts: Statbloc
   if (kind) made.append(el("p", "sub", kind));
 
   kv(made, "AC", row.ac_text || (row.ac ?? "—"));
-  kv(made, "HP", row.hp_text || (row.hp ?? "—"));
-  if (row.hp_formula) made.lastElementChild?.lastElementChild?.append(" ", hpChip(row.name, row.hp_formula));
+  const formula = row.hp_formula ?? "";
+  kv(made, "HP", row.hp_text?.replace(`(${formula})`, "").trim() || (row.hp ?? "—")); // the chip says it again
+  if (formula) made.lastElementChild?.lastElementChild?.append(" ", hpChip(row.name, formula));
   kv(made, "Speed", row.speed || "—");
   kv(made, "CR", crText(row.cr));
   made.append(scoreTiles(row));
