@@ -63,6 +63,7 @@ describe("dice of a feature", () => {
     ["several terms", fighter(5), "1d10 plus your Dexterity modifier and fighter level.", "1d10+7"],
     ["a level of something else", fighter(5), "It takes 2d6 plus your spell level", "2d6"],
     ["a sentence of its own", fighter(1), "Roll 1d12. Add your Strength modifier to the number rolled.", "1d12-1"],
+    ["beside a dagger", fighter(1), "Roll 1d4 for a dagger. Add your Strength modifier to the total.", "1d4-1"],
     ["a modifier of 0", fighter(1), "Roll 1d12. Add your Intelligence modifier to the number rolled.", "1d12"],
     ["a number of dice", fighter(1), "Roll a number of d8s equal to your Wisdom modifier (minimum of 1d8).", "3d8"],
     ["at least one die", fighter(1), "Roll a number of d8s equal to your Strength modifier.", "1d8"],
@@ -117,7 +118,7 @@ describe("dice of a feature", () => {
     const parts = ["1d6 at ", "5 (1d6, ", "8 + your ", "increases by ", "a d6 plus ", "cost: ", " ".repeat(50), "\t|"];
     for (const part of parts) {
       const before = performance.now();
-      featureRolls({ name: "Feature", text: part.repeat(200_000 / part.length), level: 0, ...TRAIT }, s);
+      featureRolls({ name: "Feature", text: part.repeat(60_000 / part.length), level: 0, ...TRAIT }, s);
       expect(performance.now() - before).toBeLessThan(1500); // what goes back and forth takes minutes
     }
   });

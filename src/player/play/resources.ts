@@ -22,9 +22,9 @@ export function resourceRow(s: Sheet, r: SheetResource): HTMLElement {
 
   const chips = r.feature && chipRow(r.feature, s);
   const action = resourceAction(s, r, s.char);
-  if (chips || action) {
+  if (chips || action.length) {
     const under = chips ?? row();
-    if (action) under.append(action);
+    under.append(...action);
     made.append(under);
   }
   return made;

@@ -33,7 +33,6 @@ const ADD_NEXT = new RegExp(
   `^([^.\\n]*)\\.\\s+Add your (${ABILITY}) modifier to the (?:number rolled|roll|total)\\b`,
   "i",
 );
-const MORE_DICE = /d\d|\ban? d/;
 
 /** Levels that are not the character's: "plus your spell level". */
 const OTHER_LEVELS = /^(?:spell|slot|a|the|each|any|same|higher|lower|its)$/i;
@@ -61,7 +60,7 @@ export function bonusAt(text: string, at: number, reader: Reader): number | null
   const after = text.slice(at, at + REACH);
   const sum = chainBonus(after, reader);
   const [, rest = "", ability] = ADD_NEXT.exec(after) ?? [];
-  if (!ability || MORE_DICE.test(rest)) return sum;
+  if (!ability || /d\d/.test(rest)) return sum;
   return (sum ?? 0) + (reader.s.mods[abilityOf(ability)] ?? 0);
 }
 

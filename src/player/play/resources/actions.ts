@@ -1,4 +1,5 @@
 // Resources that do something when they are used.
+import { el } from "../../app/app";
 import { button } from "../../app/parts";
 import { toast } from "../../app/sheets";
 import { commit } from "../../build/frame";
@@ -11,15 +12,18 @@ import { featureRolls } from "../featuredice";
 import { hasSpentSlots, openArcaneRecovery } from "./recovery";
 import { helpless, leftOf, ownerOf, setSpent, spentOf, useResource } from "./uses";
 
-/** The button of a resource that has one, for the character as it is now; null for any other. */
-export function resourceAction(s: Sheet, r: SheetResource, c: CharacterRecord): HTMLButtonElement | null {
+/**
+ * The button of a resource that does something, for the character as it is now, and why it cannot be pressed: a finger finds
+ * no tooltip. Empty for any other resource.
+ */
+export function resourceAction(s: Sheet, r: SheetResource, c: CharacterRecord): HTMLElement[] {
   const action = r.species ? speciesUse(s, r, c) : ACTIONS.get(r.key)?.(s, r, c);
-  if (!action) return null;
+  if (!action) return [];
   const { label, why, does, use, cls = "small" } = action;
   const made = button(label, use, cls);
   made.disabled = why !== "";
   made.title = why || does;
-  return made;
+  return why ? [made, el("span", "hint", why)] : [made];
 }
 
 /** One thing to do with a resource. */
