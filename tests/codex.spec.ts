@@ -242,6 +242,7 @@ test("what the Settings say holds, here and the next time", async ({ open }) => 
 test("a data file that does not load is told, and tried again", async ({ open }) => {
   let isGone = true;
   const page = await open("/codex.html", {
+    plain: true, // where no offline copy answers in the table's place
     expects: [/404 for GET .*monsters\.json/],
     before: async (page) => {
       await page.addInitScript(() => Reflect.deleteProperty(globalThis, "Worker")); // an old web view
