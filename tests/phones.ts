@@ -46,8 +46,11 @@ export interface Dm {
   assign: (id: string, player: string | null) => Promise<void>;
 }
 
+let dms = 0; // a table outlives a flow, and each flow's DM is somebody else to it
+
 /** The DM of a table, at no screen. */
 export async function sitAsDm(request: APIRequestContext, table: Table): Promise<Dm> {
+  const src = `dm-of-the-flow-${++dms}`;
   await request.get(`${table.url}/?key=${table.dmKey}`);
   const post = async (path: string, data: unknown) => {
     const answer = await request.post(`${table.url}${path}`, { data });
@@ -63,7 +66,7 @@ export async function sitAsDm(request: APIRequestContext, table: Table): Promise
     }
   };
   return {
-    say: (msg) => post("/api/bus", { src: "dm-of-the-flow", msg }),
+    say: (msg) => post("/api/bus", { src, msg }),
     assign: async (id, player) => {
       const device = player && (await deviceOf(player));
       await post("/api/assign-character", { id, device });
