@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, rm, writeFile } from "node:fs/promises";
+import { appendFile, mkdir, mkdtemp, readdir, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -229,6 +229,28 @@ test("has the whole board after a restart, and gives it to who asks", async () =
   expect(await mira.hear()).toMatchObject([
     { t: "state:full", s: { doom: 3, minis: [{ id: "ogre" }] }, view: { w: 800 } },
   ]);
+});
+
+test("loses no change of the board behind one that a power cut left half written", async () => {
+  const restart = async () => {
+    await table.close();
+    await start();
+  };
+  await dm.post({ t: "state:full", s: board({}) });
+  await appendFile(join(folder, "board.jsonl"), '{"t":"doom"');
+  await restart();
+  await dm.post({ t: "doom", v: 4 });
+  await dm.post({ t: "mini:add", mini: mini("ogre") });
+  await restart();
+  expect([table.board.doom, table.board.minis.length]).toEqual([4, 1]);
+});
+
+test("keeps a character readable whose revision is no number to count on", async () => {
+  const body = '{"id":"mira","data":{"name":"Mira","_rev":1e999}}';
+  expect((await mira.device.fetch("/api/characters", { method: "POST", body })).status).toBe(200);
+  await table.close();
+  await start();
+  expect(table.characters.name("mira")).toBe("Mira");
 });
 
 test("keeps the session document, each section for whom it is", async () => {

@@ -157,12 +157,11 @@ export function openPost(kept: KeptBoard, characters: Characters, relay: () => R
     const unread = kept.isKnown() ? unreadBy(from, read) : [];
     const hasRead = !kept.isKnown() || (from.boardAt !== null && read >= from.boardAt);
     if (!unread || !hasRead) return relay().catchUp(from);
-    let { kept: written } = kept.apply(msg);
-    for (const change of unread) written = kept.apply(change.msg).kept;
+    const written = [msg, ...unread.map((change) => change.msg)].map((one) => kept.apply(one).kept);
     from.boardAt ??= 0;
     pass(from, { ...msg, t: "state:full", s: kept.board }, false);
     if (unread.length > 0) relay().catchUp(from);
-    await written;
+    await Promise.all(written);
   };
 
   const takeChange = async (from: Listener, msg: BusMessage, read: number) => {
