@@ -68,7 +68,11 @@ const species = {
 
 const printing = { source: text, edition: text };
 
+const paragraphs = list(record({ name: text, text }));
+
 const SHAPES: Partial<Record<PackTypeKey, Fit>> = {
+  spells: record({ classes: words }),
+  monsters: record({ spells_known: words, traits_list: paragraphs, attacks: paragraphs }),
   classes: record({
     saves: words,
     proficiencies: record({ armor: words, weapons: words, tools: words, skills: words }),
