@@ -81,7 +81,8 @@ test("an update comes whole or not at all", async ({ open }) => {
       const registration = await navigator.serviceWorker.ready;
       const { installing } = await registration.update().catch(() => registration);
       const worker = installing ?? registration.waiting;
-      while (worker && !["activated", "redundant"].includes(worker.state)) await new Promise((go) => setTimeout(go, 20));
+      while (worker && !["activated", "redundant"].includes(worker.state))
+        await new Promise((go) => setTimeout(go, 20));
       return worker?.state ?? "none";
     });
 
