@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, rm, writeFile } from "node:fs/promises";
+import { appendFile, mkdir, mkdtemp, readdir, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -220,6 +220,26 @@ test("sends a prompt to the phone of its character only, and a repeated message 
   expect([types(await mira.hear()), await tobin.hear()]).toEqual([["roll:ask"], []]);
 });
 
+test("lets no player use up the ids of another window's messages", async () => {
+  await tobin.post({ t: "roll:report", total: 1, rolls: [1], _mid: "cdm:dm:2" });
+  expect(await mira.hear()).toMatchObject([{ t: "roll:report", who: "Tobin" }]);
+  await dm.post({ t: "scene", v: "fight", _mid: "cdm:dm:2" });
+  expect(types(await mira.hear())).toEqual(["scene"]);
+});
+
+test("takes nothing that a page of another site sends with the browser's pass", async () => {
+  const post = async (origin: string, type = "text/plain") => {
+    const headers = { Origin: origin, "Content-Type": type };
+    const body = JSON.stringify({ src: "cdm", msg: { t: "doom", v: 3 } });
+    return (await dm.device.fetch("/api/bus", { method: "POST", headers, body })).status;
+  };
+  expect(await post("http://127.0.0.1:9")).toBe(403);
+  expect(await post("null")).toBe(403);
+  expect(table.board.doom).toBe(0);
+  expect(await post(table.url)).toBe(200);
+  expect(await post(table.url.replace("http:", "https:"))).toBe(200); // through a tunnel
+});
+
 test("has the whole board after a restart, and gives it to who asks", async () => {
   await dm.post({ t: "state:full", s: board({ doom: 3 }), view: { w: 800, h: 600 } });
   await dm.post({ t: "mini:add", mini: mini("ogre") });
@@ -231,23 +251,42 @@ test("has the whole board after a restart, and gives it to who asks", async () =
   ]);
 });
 
+test("loses no change of the board behind one that a power cut left half written", async () => {
+  const restart = async () => {
+    await table.close();
+    await start();
+  };
+  await dm.post({ t: "state:full", s: board({}) });
+  await appendFile(join(folder, "board.jsonl"), '{"t":"doom"');
+  await restart();
+  await dm.post({ t: "doom", v: 4 });
+  await dm.post({ t: "mini:add", mini: mini("ogre") });
+  await restart();
+  expect([table.board.doom, table.board.minis.length]).toEqual([4, 1]);
+});
+
+test("keeps a character readable whose revision is no number to count on", async () => {
+  const body = '{"id":"mira","data":{"name":"Mira","_rev":1e999}}';
+  expect((await mira.device.fetch("/api/characters", { method: "POST", body })).status).toBe(200);
+  await table.close();
+  await start();
+  expect(table.characters.name("mira")).toBe("Mira");
+});
+
 test("keeps the session document, each section for whom it is", async () => {
   const write = async (rev: number, patch: object) => (await dm.ask("/api/session", { cid: "cdm", rev, patch })).said;
-  expect(await write(1, { board: { a: 1 }, rollLog: [1] })).toMatchObject({ ok: true, rev: 2 });
-  expect(await write(1, { board: 2 })).toMatchObject({ ok: false, conflict: true, rev: 2, data: { board: { a: 1 } } });
+  const stored = board({ doom: 2, minis: [mini("spy", { hidden: true }), mini("ogre", { note: "flees" })] });
+  expect(await write(1, { board: stored, rollLog: [1] })).toMatchObject({ ok: true, rev: 2 });
+  expect(await write(1, { board: 2 })).toMatchObject({ ok: false, conflict: true, rev: 2, data: { board: stored } });
   expect((await write(2, { board: "x".repeat(8_000_001) })).error).toBe("section 'board' too large");
   expect((await mira.ask("/api/session", { rev: 2, patch: { board: 1 } })).status).toBe(403);
   expect(await mira.hear()).toEqual([{ t: "session:updated", rev: 2, sections: ["board", "rollLog"] }]);
   expect(await dm.hear()).toEqual([]);
   await table.close();
   await start();
-  expect((await mira.ask("/api/session")).said).toMatchObject({
-    rev: 2,
-    role: "player",
-    scoped: true,
-    data: { board: { a: 1 } },
-  });
-  expect((await mira.ask("/api/session")).said.data).not.toHaveProperty("rollLog");
+  const { data, ...about } = (await mira.ask("/api/session")).said;
+  expect(about).toMatchObject({ rev: 2, role: "player", scoped: true });
+  expect(data).toEqual({ board: board({ doom: 2, minis: [mini("ogre", { name: "Creature" })] }) });
 });
 
 test("offers the packs in its folder", async () => {

@@ -3,6 +3,7 @@ import type { HttpBindings } from "@hono/node-server";
 import { RESPONSE_ALREADY_SENT } from "@hono/node-server/utils/response";
 import { type Context, Hono, type MiddlewareHandler } from "hono";
 import { bodyLimit } from "hono/body-limit";
+import { csrf } from "hono/csrf";
 import { record, text } from "../src/core/board/read";
 import { isMessage } from "../src/core/bus/messages";
 import type { Characters, Refused } from "./characters";
@@ -50,6 +51,14 @@ const upTo = (megabytes: number) =>
 const forDm: MiddlewareHandler<Env> = async (c, next) =>
   c.var.guest.role === "dm" ? next() : c.json({ error: "only the DM can do that" }, 403);
 
+/**
+ * Refuses what another site's page sends with this browser's pass. The cookie alone does not: to it, every port of this
+ * computer is the same site. Only the host is compared, since a tunnel speaks https outside and http here.
+ */
+const fromOwnPages = csrf({
+  origin: (origin, c) => URL.canParse(origin) && new URL(origin).host === c.req.header("Host"),
+});
+
 /** The parcel up to which the window has read; a stream that comes back says it in a header. */
 const readMark = (c: Ask) => {
   const given = c.req.header("Last-Event-ID") ?? c.req.query("read");
@@ -67,6 +76,9 @@ export function tableApi(table: Table, guestOf: (c: Context) => Guest | null): H
     c.header("Cache-Control", "no-store");
     await next();
   });
+
+  // Whatever is no browser names no origin, and has no pass that it does not know of.
+  api.use("/api/*", (c, next) => (c.req.header("Origin") === undefined ? next() : fromOwnPages(c, next)));
 
   // ---- the bus
 
@@ -112,7 +124,7 @@ export function tableApi(table: Table, guestOf: (c: Context) => Guest | null): H
 
   // ---- the session document
 
-  api.get("/api/session", (c) => json(session.read(c.var.guest.role)));
+  api.get("/api/session", (c) => json(session.read(c.var.guest.role, (board) => post.boardFor(c.var.guest, board))));
 
   api.post("/api/session", upTo(32), forDm, async (c) => {
     const body = await fieldsOf(c);

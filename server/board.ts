@@ -31,6 +31,7 @@ export async function openBoard(folder: string): Promise<KeptBoard> {
   let known = false;
   let view: TableView | undefined;
   let lines = 0;
+  let isTorn = false; // a change was written only in part
 
   const take = (msg: BusMessage): DirtyTag | null => {
     if (msg.t === "state:full") {
@@ -47,18 +48,28 @@ export async function openBoard(folder: string): Promise<KeptBoard> {
       if (isMessage(msg)) take(msg);
       lines++;
     } catch {
-      break; // the last line of a program that was ended while it wrote
+      isTorn = true; // by a program that was ended while it wrote, or by a full disk
     }
   }
 
   const whole = (): MessageOf<"state:full"> => ({ t: "state:full", s: board, ...(view && { view }) });
 
+  /** What a failed write leaves behind is no ground for further changes: the next one writes the file anew. */
+  const keep = async (write: () => Promise<void>) => {
+    try {
+      await inLine(write);
+    } catch (failure) {
+      lines = LINES_MAX;
+      throw failure;
+    }
+  };
+
   const rewrite = () => {
     lines = 1;
     const text = `${JSON.stringify(whole())}\n`;
-    return inLine(() => writeWhole(path, text));
+    return keep(() => writeWhole(path, text));
   };
-  if (lines > 1) await rewrite();
+  if (known && (lines > 1 || isTorn)) await rewrite();
 
   return {
     board,
@@ -70,7 +81,7 @@ export async function openBoard(folder: string): Promise<KeptBoard> {
       if (msg.t === "state:full" || lines >= LINES_MAX) return { tag, kept: rewrite() };
       lines++;
       const text = `${JSON.stringify(msg)}\n`;
-      return { tag, kept: inLine(() => appendFile(path, text)) };
+      return { tag, kept: keep(() => appendFile(path, text)) };
     },
     settled: () => inLine(async () => {}),
   };

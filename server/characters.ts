@@ -154,7 +154,8 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
         const barred = sheet && barrier(sheet, device);
         if (sheet && create) return refuse(409, "collision", "a character with this id is on the table already");
         if (barred) return barred;
-        const base = typeof given._rev === "number" ? given._rev : null;
+        // A number too large to count on, as a damaged file may hold, would make the stored sheet unreadable.
+        const base = Number.isSafeInteger(given._rev) ? Number(given._rev) : null;
         if (sheet && base !== null && base < sheet.rev)
           return refuse(409, "stale", "this sheet was changed from another screen");
         const rev = Math.max(sheet?.rev ?? 0, base ?? 0) + 1;

@@ -8,6 +8,16 @@ import { dirname, join } from "node:path";
 const PRIVATE_FILE = 0o600;
 const PRIVATE_FOLDER = 0o700;
 
+/** Puts a file's new name on the disk too, without which a power cut may bring the old file back. */
+async function syncFolder(path: string): Promise<void> {
+  const folder = await open(path);
+  try {
+    await folder.sync();
+  } finally {
+    await folder.close();
+  }
+}
+
 /** Writes beside the file, makes sure that it is on the disk, and puts it in the old one's place. */
 export async function writeWhole(path: string, text: string): Promise<void> {
   await mkdir(dirname(path), { recursive: true, mode: PRIVATE_FOLDER });
@@ -21,6 +31,7 @@ export async function writeWhole(path: string, text: string): Promise<void> {
       await file.close();
     }
     await rename(beside, path);
+    await syncFolder(dirname(path)).catch(() => {}); // some systems cannot; the file is whole all the same
   } catch (failure) {
     await rm(beside, { force: true });
     throw failure;

@@ -83,6 +83,15 @@ async function findFile(folder: string, parts: readonly string[]) {
   }
 }
 
+/** The bytes that a request asks for, first and last; null for the whole file. */
+function partOf(asked: Headers, tag: string, size: number): { start: number; end: number } | null {
+  const [, first = "", last = ""] = /^bytes=(\d*)-(\d*)$/.exec(asked.get("Range") ?? "") ?? [];
+  const isOlder = (asked.get("If-Range") ?? tag) !== tag; // the other parts came from a file that is gone
+  if ((!first && !last) || isOlder) return null;
+  if (!first) return { start: Math.max(0, size - Number(last)), end: size - 1 };
+  return { start: Number(first), end: last ? Math.min(Number(last), size - 1) : size - 1 };
+}
+
 /** Serves what lies in these folders; the first that has a file gives it. */
 export function serveFiles(served: readonly Served[]): FileServer {
   const known = new Map<string, Known>();
@@ -127,8 +136,17 @@ export function serveFiles(served: readonly Served[]): FileServer {
       headers.set("Content-Length", String(body.length));
       return new Response(new Uint8Array(body), { headers });
     }
-    headers.set("Content-Length", String(file.size));
-    return new Response(Readable.toWeb(createReadStream(file.path)) as ReadableStream, { headers });
+    // Some browsers play no video, and others repeat none, that they cannot ask for in parts.
+    if (!packs) headers.set("Accept-Ranges", "bytes");
+    const part = packs ? null : partOf(asked, tag, file.size);
+    if (part && part.start > part.end) {
+      headers.set("Content-Range", `bytes */${file.size}`);
+      return new Response(null, { status: 416, headers });
+    }
+    if (part) headers.set("Content-Range", `bytes ${part.start}-${part.end}/${file.size}`);
+    headers.set("Content-Length", String(part ? part.end - part.start + 1 : file.size));
+    const body = Readable.toWeb(createReadStream(file.path, part ?? {})) as ReadableStream;
+    return new Response(body, { status: part ? 206 : 200, headers });
   };
 
   return async (path, asked) => {

@@ -1,5 +1,7 @@
 // What a player's key may send. Each message is built anew from the fields that its type has, within their limits, and
 // only for the characters that the sending device holds.
+
+import { sanitizeMini } from "../src/core/board/minis";
 import { findById, number, record, text, trimmed, whole } from "../src/core/board/read";
 import { sanitizeFx } from "../src/core/board/state";
 import type { BoardState, Square } from "../src/core/board/types";
@@ -8,6 +10,7 @@ import type { ActRoll, AimMark, AimRing, BusMessage, DiceTotal, MessageType } fr
 
 /** What the server knows of the sender and of the table. */
 export interface Sender {
+  cid: string; // the window's
   owns: (charId: string) => boolean;
   characters: () => string[]; // those that the device holds
   nameOf: (charId: string) => string;
@@ -114,9 +117,8 @@ function addToken(msg: Fields, { owns, board }: Sender): Checked {
   if (!isSummon && inFight(board)) return "a fight is on, your DM places you";
   if (findById(board.minis, id)) return "that token is on the board already";
   const { name, cells, color, gx, gy, img, monster } = mini;
-  const token = only({ id, owner, name, cells, color, gx, gy, img, monster: isSummon ? monster : undefined });
-  // The board's own reader checks these fields, here and in every window.
-  return { t: "mini:add", mini: token, ...(isSummon && { summon: true }) } as unknown as BusMessage;
+  const token = sanitizeMini({ id, owner, name, cells, color, gx, gy, img, monster: isSummon ? monster : undefined });
+  return token ? { t: "mini:add", mini: token, ...(isSummon && { summon: true }) } : UNREADABLE;
 }
 
 function addArea(msg: Fields, { owns, board }: Sender): Checked {
@@ -233,5 +235,8 @@ export function checkPlayerPost(msg: BusMessage, sender: Sender): Checked {
   const check = CHECKS.get(msg.t);
   if (!check) return "only the DM can do that";
   const checked = check(msg as unknown as Fields, sender);
-  return typeof checked === "string" || !msg._mid ? checked : { ...checked, _mid: text(msg._mid, 80) };
+  if (typeof checked === "string") return checked;
+  // With an id of another window's, everybody would take that window's next message for a repeated one.
+  const id = text(msg._mid, 80);
+  return id.startsWith(`${sender.cid}:`) ? { ...checked, _mid: id } : checked;
 }

@@ -1,10 +1,13 @@
 // What the server does with a message that a window posts: checks it, changes the table's board, and sends it on to the
 // windows that it is for, to each as much as it may see.
 import { findById } from "../src/core/board/read";
+import { sanitizeState } from "../src/core/board/state";
+import type { BoardState } from "../src/core/board/types";
 import { BOARD_TYPES, subjectOf } from "../src/core/bus/messages";
 import type { BusMessage, MessageType } from "../src/core/bus/types";
 import type { KeptBoard } from "./board";
 import type { Characters } from "./characters";
+import type { Guest } from "./keys";
 import { checkPlayerPost } from "./playerposts";
 import { type Listener, type Relay, SERVER } from "./relay";
 import { changesOrder, type Owns, visibleBoard, visibleChange, visibleOrder } from "./sight";
@@ -83,6 +86,8 @@ export interface Post {
   take: (from: Listener, msg: BusMessage, read: number) => Promise<string | null>;
   /** Sends a message of the server's own. */
   tell: (msg: BusMessage, to?: (one: Listener) => boolean) => void;
+  /** A board from storage as this guest may see it. */
+  boardFor: (guest: Guest, stored: unknown) => BoardState;
   /** The whole board as a window may see it. */
   wholeBoard: (to: Listener) => BusMessage | null;
 }
@@ -157,12 +162,11 @@ export function openPost(kept: KeptBoard, characters: Characters, relay: () => R
     const unread = kept.isKnown() ? unreadBy(from, read) : [];
     const hasRead = !kept.isKnown() || (from.boardAt !== null && read >= from.boardAt);
     if (!unread || !hasRead) return relay().catchUp(from);
-    let { kept: written } = kept.apply(msg);
-    for (const change of unread) written = kept.apply(change.msg).kept;
+    const written = [msg, ...unread.map((change) => change.msg)].map((one) => kept.apply(one).kept);
     from.boardAt ??= 0;
     pass(from, { ...msg, t: "state:full", s: kept.board }, false);
     if (unread.length > 0) relay().catchUp(from);
-    await written;
+    await Promise.all(written);
   };
 
   const takeChange = async (from: Listener, msg: BusMessage, read: number) => {
@@ -184,6 +188,7 @@ export function openPost(kept: KeptBoard, characters: Characters, relay: () => R
   return {
     take: async (from, posted, read) => {
       const sender = {
+        cid: from.cid,
         owns: ownsOf(from.guest.device),
         characters: () => characters.heldBy(from.guest.device),
         nameOf: characters.name,
@@ -202,6 +207,11 @@ export function openPost(kept: KeptBoard, characters: Characters, relay: () => R
 
     tell: (msg, to = () => true) => {
       for (const one of relay().listeners()) if (to(one)) relay().send(one, relay().next(), SERVER, msg);
+    },
+
+    boardFor: ({ role, device }, stored) => {
+      const board = sanitizeState(stored);
+      return role === "dm" ? board : visibleBoard(board, ownsOf(device));
     },
 
     wholeBoard: (to) => {

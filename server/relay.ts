@@ -230,6 +230,7 @@ export function openRelay(wholeBoard: (to: Listener) => BusMessage | null, now: 
       clearInterval(beat);
       for (const one of windows.values()) {
         one.stream?.end();
+        one.stream = null; // a message that still comes must not be written behind the end
         one.wake?.();
       }
     },

@@ -57,6 +57,19 @@ test("serves a page compressed, and an unchanged one as a short answer", async (
 });
 
 test.each([
+  ["bytes=2-4", 206, "234", "bytes 2-4/10"],
+  ["bytes=7-", 206, "789", "bytes 7-9/10"],
+  ["bytes=-2", 206, "89", "bytes 8-9/10"],
+  ["bytes=5-99", 206, "56789", "bytes 5-9/10"],
+  ["bytes=10-", 416, "", "bytes */10"],
+  ["bytes=1-2,4-5", 200, "0123456789", null],
+])("answers a video's %s with %i", async (Range, status, body, part) => {
+  await writeFile(join(folder, "pages", "storm.webm"), "0123456789");
+  const answer = await fetch(`${table.url}/storm.webm`, { headers: { Range } });
+  expect([answer.status, await answer.text(), answer.headers.get("Content-Range")]).toEqual([status, body, part]);
+});
+
+test.each([
   "/../secret.txt",
   "/js/../../secret.txt",
   "/%2e%2e/secret.txt",

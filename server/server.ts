@@ -33,6 +33,9 @@ const ARRIVAL_MARK = "#jw-joined";
 /** How long a closing server waits for the requests that it has begun to answer. */
 const LAST_ANSWERS_MS = 2000;
 
+/** How long a request may take to arrive: the largest upload over a slow network. */
+const ARRIVAL_MS = 30 * 60_000;
+
 export interface ServerOptions {
   port: number; // 0 takes a free one
   dataDir: string; // the table's own folder: keys, characters, uploads
@@ -140,7 +143,10 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
     return found || c.text("There is no such page at this table.", 404);
   });
 
-  const server = createAdaptorServer({ fetch: app.fetch }) as Server;
+  const server = createAdaptorServer({
+    fetch: app.fetch,
+    serverOptions: { requestTimeout: ARRIVAL_MS },
+  }) as Server;
   const port = await listen(server, options.port, host);
   return {
     port,

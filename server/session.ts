@@ -11,8 +11,8 @@ const SECTION_MAX = 8_000_000;
 const SECTIONS_MAX = 40;
 const SECTION_NAME = /^[\w-]{1,40}$/;
 
-/** What a player's window may read. */
-const FOR_PLAYERS = new Set(["board"]);
+/** The one section that a player's window may read, without what the DM hides on it. */
+const FOR_PLAYERS = "board";
 
 /** What a write came to. `body` is the whole answer as JSON, since it may carry the document. */
 export interface Written {
@@ -22,8 +22,8 @@ export interface Written {
 }
 
 export interface Session {
-  /** The document as this role may see it, as JSON. */
-  read: (role: TableRole) => string;
+  /** The document as this role may see it, as JSON. `visible` answers what a player may see of a stored board. */
+  read: (role: TableRole, visible: (board: unknown) => unknown) => string;
   write: (body: unknown) => Promise<Written>;
 }
 
@@ -34,13 +34,10 @@ interface Doc {
 }
 
 /** The document as JSON, with what else belongs beside it. */
-function toJson(doc: Doc, sees: (name: string) => boolean, more: object = {}): string {
+function toJson(doc: Doc, more: object = {}): string {
   const head = JSON.stringify({ ...more, rev: doc.rev, updated: doc.updated });
-  const sections = [...doc.sections].filter(([name]) => sees(name));
-  return `${head.slice(0, -1)},"data":{${sections.map(([name, value]) => `"${name}":${value}`).join(",")}}}`;
+  return `${head.slice(0, -1)},"data":{${[...doc.sections].map(([name, value]) => `"${name}":${value}`).join(",")}}}`;
 }
-
-const all = () => true;
 
 async function readDoc(path: string): Promise<Doc> {
   const text = await readWhole(path);
@@ -66,9 +63,11 @@ export async function openSession(folder: string): Promise<Session> {
   const refuse = (error: string): Written => ({ status: 400, body: JSON.stringify({ ok: false, error }) });
 
   return {
-    read: (role) => {
-      const scoped = role !== "dm";
-      return toJson(doc, scoped ? (name) => FOR_PLAYERS.has(name) : all, { role, scoped });
+    read: (role, visible) => {
+      if (role === "dm") return toJson(doc, { role, scoped: false });
+      const board = doc.sections.get(FOR_PLAYERS);
+      const seen = board === undefined ? [] : [[FOR_PLAYERS, JSON.stringify(visible(JSON.parse(board)))] as const];
+      return toJson({ ...doc, sections: new Map(seen) }, { role, scoped: true });
     },
 
     write: (body) =>
@@ -76,7 +75,7 @@ export async function openSession(folder: string): Promise<Session> {
         const { rev, patch } = record(body);
         const changes = Object.entries(record(patch)).map(([name, value]) => [name, JSON.stringify(value)] as const);
         if (typeof rev !== "number" || changes.length === 0) return refuse("this is no change of the session");
-        if (rev !== doc.rev) return { status: 200, body: toJson(doc, all, { ok: false, conflict: true }) };
+        if (rev !== doc.rev) return { status: 200, body: toJson(doc, { ok: false, conflict: true }) };
         const sections = new Map([...doc.sections, ...changes]);
         const odd = changes.find(([name]) => !SECTION_NAME.test(name));
         if (odd || sections.size > SECTIONS_MAX) return refuse("the session has no such section");
@@ -84,7 +83,7 @@ export async function openSession(folder: string): Promise<Session> {
         if (large) return refuse(`section '${large[0]}' too large`);
         const next: Doc = { rev: doc.rev + 1, updated: new Date().toISOString(), sections };
         try {
-          await writeWhole(path, toJson(next, all));
+          await writeWhole(path, toJson(next));
         } catch (failure) {
           const error = failure instanceof Error ? failure.message : "the disk refused it";
           return { status: 200, body: JSON.stringify({ ok: false, degraded: true, error }) };

@@ -1,7 +1,7 @@
 // The table's own pictures and videos, with the list that its pickers read: "assets/manifest.json".
 import { randomBytes } from "node:crypto";
 import { createWriteStream } from "node:fs";
-import { mkdir, open, rename, rm } from "node:fs/promises";
+import { mkdir, open, readdir, rename, rm } from "node:fs/promises";
 import type { IncomingMessage } from "node:http";
 import { join } from "node:path";
 import { Transform } from "node:stream";
@@ -15,6 +15,9 @@ const FILE_MAX = 250 * 1024 * 1024;
 const NAME = /^(.+)\.(png|jpe?g|webp|gif|webm|mp4)$/i;
 const KINDS = new Set(["map-image", "map-video", "prop-image", "token-image", "effect-webm"]);
 const DEFAULT_PACK = "uploads";
+
+/** The name of a file that is still arriving. */
+const ARRIVING = /^\.[\da-f]{16}\.new$/;
 
 /** Names that a disk may not take as a folder. */
 const RESERVED = /^(con|prn|aux|nul|com\d|lpt\d)$/i;
@@ -56,9 +59,11 @@ const tidy = (words: string) =>
     .trim()
     .slice(0, 60);
 
+/** Reads what the list says of a file, once all of it is on the disk. */
 async function measure(path: string): Promise<{ bytes: number; size: Size | null }> {
-  const file = await open(path);
+  const file = await open(path, "r+");
   try {
+    await file.sync();
     const { buffer, bytesRead } = await file.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0);
     return { bytes: (await file.stat()).size, size: pictureSize(buffer.subarray(0, bytesRead)) };
   } finally {
@@ -89,6 +94,8 @@ export async function openUploads(tableFolder: string): Promise<Uploads> {
   const folder = join(tableFolder, "assets");
   const manifest = join(folder, "manifest.json");
   await mkdir(folder, { recursive: true });
+  // Files that were still arriving when the server was cut off.
+  for (const name of await readdir(folder)) if (ARRIVING.test(name)) await rm(join(folder, name));
   const kept = record(await readJson(manifest)).assets;
   let assets = (Array.isArray(kept) ? kept : []) as Asset[];
   const inLine = inTurn();

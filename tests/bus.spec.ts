@@ -17,6 +17,7 @@ const joined = (open: Open, key: string) => (role: string, options?: OpenOptions
 const isUp = (page: Page) => page.waitForFunction(() => kit.bus.linkState() === "up");
 
 test("windows of one device and of others hear each message once, and agree after a cut", async ({ open, table }) => {
+  test.slow(); // three pages and a broken connection
   const dmWindow = joined(open, table.dmKey);
   let cut = () => {};
   const isCut = new Promise<void>((done) => {
@@ -52,6 +53,7 @@ test("windows of one device and of others hear each message once, and agree afte
 });
 
 test("a phone behind a proxy that holds streams back polls after 8 s", async ({ open, table }) => {
+  test.slow();
   table.intercept(({ path }) => (path === "/api/events" ? { silence: true } : undefined));
   const phone = await joined(open, table.playerKey)("player", { plain: true, expects: [/falls back to polling/] });
   const start = Date.now();

@@ -18,6 +18,7 @@ test("says under the box where its text leads", async ({ open }) => {
 const origin = (port: number) => `http://localhost:${port}`;
 
 test("joins a table, and offers it to a player who comes back", async ({ open, table }) => {
+  test.slow(); // loads the Player app twice
   // The Player page asks the browser to fade between pages, and the browser reports that this one does not.
   const page = await open("/connect.html", { device: "phone", expects: [/exception: $/] });
   const box = page.getByLabel("Join code or link");

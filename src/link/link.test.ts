@@ -92,6 +92,10 @@ test("a text that is no link says why", async () => {
   ];
   for (const [text, why, error] of cases) expect(await readText(text)).toMatchObject({ ok: false, code: why, error });
   expect((await fromCode(" ")).error).toBe("That is not a Kestrelon code.");
+  // A parsed value may be no text, and not even turn into one.
+  const odd = { name: JSON.parse('{"toString":1}') };
+  expect((await readText(odd.name)).code).toBe("not-link");
+  expect(makeLink("note", odd).title).toBe("[object Object]");
 });
 
 test("a code stops inflating at the longest text that is read", async () => {

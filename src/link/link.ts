@@ -1,6 +1,6 @@
 // A record on its way from one app of the suite to another, as a file or as a code to paste.
 // The payload comes from outside: the app that owns its kind reads it field by field.
-import { scrub } from "../core/geo";
+import { asText, scrub } from "../core/geo";
 import { packageOf, type SpaceId } from "../core/settings";
 
 /** What can travel. */
@@ -70,7 +70,7 @@ export function makeLink(kind: LinkKind, payload: object, opts: { from?: string;
     kind,
     from: String(opts.from ?? ""),
     created: new Date().toISOString(),
-    title: String(title).slice(0, MAX_TITLE),
+    title: asText(title).slice(0, MAX_TITLE),
     payload,
   };
 }
@@ -125,7 +125,7 @@ function parse(text: string): unknown {
  * read as that file, whatever stands in it. Never rejects.
  */
 export async function readText(text: unknown): Promise<LinkResult> {
-  const given = String(text ?? "").trim();
+  const given = asText(text).trim();
   if (!given) return refuse("empty", "That is empty.");
   const value = given.length <= MAX_TEXT ? parse(given) : undefined;
   const file = readObject(value);
@@ -140,7 +140,7 @@ export async function readText(text: unknown): Promise<LinkResult> {
 
 /** The first code in a text, or null. */
 export function findCode(text: unknown): string | null {
-  return String(text ?? "").match(/\bKRV[01]\.[\w-]{8,}/)?.[0] ?? null;
+  return asText(text).match(/\bKRV[01]\.[\w-]{8,}/)?.[0] ?? null;
 }
 
 /** Whether this platform can write compressed codes. */
@@ -215,7 +215,7 @@ async function textOf(bytes: Uint8Array<ArrayBuffer>, isPacked: boolean): Promis
 /** Reads a code that stands alone. Never rejects, and never inflates past MAX_TEXT. */
 export async function fromCode(code: string): Promise<LinkResult> {
   const [, version, letters] =
-    String(code ?? "")
+    asText(code)
       .trim()
       .match(/^KRV([01])\.([\w-]+)$/) ?? [];
   if (!letters) return refuse("not-link", "That is not a Kestrelon code.");

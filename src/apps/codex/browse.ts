@@ -5,7 +5,7 @@ import type { BrowseFilters, ListRow, SortId } from "./corpus";
 import { type BrowseKind, NOUN, openFilters, describe as wordsFor } from "./filters";
 import { cxIcon, iconButton } from "./icons";
 import { pickRandom } from "./reader";
-import { fillList, rowEl, statusLine } from "./rows";
+import { failedNote, fillList, rowEl, statusLine } from "./rows";
 import { app } from "./state";
 import { ITEM_CATS, RARITY, RARITY_LABEL } from "./vocabulary";
 
@@ -228,7 +228,8 @@ async function answer(kind: BrowseKind, view: BrowseView, parts: BrowsePane, num
   if (!found || number !== view.latest) return;
   const { status, list } = parts;
   const [one, many] = NOUN[kind];
-  const loading = app.loaded[kind] ? "" : `Loading ${many}…`;
+  const isLost = !app.loaded[kind] && app.ready && app.failed.length > 0;
+  const loading = app.loaded[kind] || isLost ? "" : `Loading ${many}…`;
   if (found.count) {
     const counted = `${found.count} ${found.count === 1 ? one : many}`;
     status.textContent = loading ? `${counted} so far. ${loading}` : `${counted}.`;
@@ -239,9 +240,10 @@ async function answer(kind: BrowseKind, view: BrowseView, parts: BrowsePane, num
     );
     return;
   }
-  status.textContent = loading || "Nothing matches.";
+  status.textContent = loading || (isLost ? "" : "Nothing matches.");
   fillList(list, [], drawGrouped);
-  if (!loading) list.append(nothing(kind, view, parts));
+  if (isLost) failedNote(list);
+  else if (!loading) list.append(nothing(kind, view, parts));
 }
 
 function nothing(kind: BrowseKind, view: BrowseView, { name }: BrowsePane): HTMLElement {

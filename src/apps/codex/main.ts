@@ -4,6 +4,7 @@ import { listenForLinks } from "../shared/linkui";
 import { mountShell, shell } from "../shared/shell";
 import { refreshBrowse, renderBrowse } from "./browse";
 import { type ProgressMessage, type ReadyMessage, startCorpus } from "./client";
+import type { KindId } from "./corpus";
 import { buildCard, hideCard } from "./dice";
 import { type BrowseKind, NOUN } from "./filters";
 import { fold } from "./fold";
@@ -30,7 +31,11 @@ function onProgress({ ok, file, kinds, ...message }: ProgressMessage): void {
   for (const kind of kinds) app.loaded[kind] = true;
   if ("counts" in message && message.counts) app.counts = message.counts;
   if (!ok && !app.failed.includes(file)) app.failed = [...app.failed, file];
-  if (!shell()) return;
+  if (shell()) refresh(kinds);
+}
+
+/** Brings what is on the page up to date after something became of these kinds. */
+function refresh(kinds: readonly KindId[]): void {
   if (isOnSearch()) refreshSearch();
   for (const kind of kinds) if (Object.hasOwn(NOUN, kind)) refreshBrowse(kind as BrowseKind);
   refreshRules(kinds);
@@ -46,14 +51,14 @@ function onReady({ dict, counts, failed, ms }: ReadyMessage): void {
     const key = nameKey(kind, phrase);
     if (!app.names.has(key)) app.names.set(key, id);
   }
+  const missing = KINDS.map(({ id }) => id).filter((id) => !app.loaded[id]);
   // With every file in, a kind that nothing was found for has nothing.
-  if (!app.failed.length) for (const { id } of KINDS) app.loaded[id] = true;
+  if (!app.failed.length) for (const id of missing) app.loaded[id] = true;
   app.timings.ready = performance.now() - app.timings.boot;
   app.timings.loadMs = ms;
   if (!shell()) return;
   app.redraw();
-  if (isOnSearch()) refreshSearch();
-  refreshRules([]);
+  refresh(missing);
   // Whatever can be pressed is drawn anew only where something new has to be said.
   if (app.failed.length) {
     app.home();

@@ -1,6 +1,7 @@
 // The card with the open character's attacks. Several tabs draw it; they share the roll mode and the critical hits that
 // still wait for their damage, which last as long as the page.
 import { unarmedWeapon } from "../../combat/attack";
+import { flatValue } from "../../combat/options";
 import { $, char, el } from "../app/app";
 import { button, card, hint, row } from "../app/parts";
 import { toast } from "../app/sheets";
@@ -13,7 +14,7 @@ import { forSameCharacter, report, rollAndReport } from "../rolls/report";
 import { type ModeChoice, parseDice, type RollResult, remark, rollAsk, rollLine, rollNote } from "../rolls/rolls";
 import { computeAttack } from "../rules/attack";
 import type { Sheet } from "../rules/types";
-import { damageOf, damageText, flatDamage, gripsOf, styleSources, styleStatus, weaponFacts } from "./weapons/words";
+import { damageOf, damageText, gripsOf, styleSources, styleStatus, weaponFacts } from "./weapons/words";
 
 // ---------------------------------------------------------------- for the next roll
 
@@ -179,7 +180,7 @@ function attackRow(s: Sheet, w: WeaponRow, index: number, onChange: () => void):
     if (!expr) return toast(`no damage dice on ${w.name}`);
     const type = n.dmgType && ` (${n.dmgType})`;
     const label = `${w.name}${isThrown ? " thrown" : ""} damage${type}${isCrit ? " — CRIT" : ""}`;
-    const flat = flatDamage(expr);
+    const flat = flatValue(expr);
     if (flat !== null) reportFlat(expr, flat, label);
     else if (!parseDice(expr)) return toast(`cannot roll ${expr}`, "bad");
     else if (!(await rollAndReport(expr, "damage", label))) return;

@@ -6,7 +6,7 @@ import type { ItemRow } from "../../data/rows";
 import { computeAttack } from "../../rules/attack";
 import { feat, type Someone, scores, sheetOf } from "../../rules/sheet.fixture";
 import { weaponFromItem } from "../weaponrow";
-import { damageOf, damageText, flatDamage, gripsOf, styleSources, styleStatus, weaponFacts } from "./words";
+import { damageOf, damageText, gripsOf, styleSources, styleStatus, weaponFacts } from "./words";
 
 const arm = (name: string, dmg1: string, props = "", more: Partial<WeaponRow> = {}): WeaponRow => ({
   ...weaponFromItem({ name, dmg1, dmg_type: "slashing", properties: props.split(" ").filter(Boolean) }),
@@ -53,7 +53,6 @@ test("damage reads as dice, or as its sum where there are none", () => {
   expect([of(dagger), of(dagger, true), of(dagger, true, true)]).toEqual(["1d4+3", "1d4+5", "2d4+5"]);
   expect([of(unarmedWeapon()), of(unarmedWeapon(), false, true)].map(damageText)).toEqual(["4", "4"]);
   expect(damageText(of(arm("Net", "")))).toBe("—");
-  expect(["1+3", "1-2", "1", "1d4-2", "d6"].map(flatDamage)).toEqual([4, -1, 1, null, null]);
 });
 
 test("a versatile weapon shows both grips, also while a shield takes one hand", () => {

@@ -1,6 +1,5 @@
 // The words and expressions of the attacks card. Pure.
 import type { AttackNumbers } from "../../../combat/attack";
-import { facesOf } from "../../../combat/attack";
 import { attacksPerAction } from "../../../combat/options";
 import { diceText } from "../../../combat/rules";
 import type { WeaponRow } from "../../character/types";
@@ -37,13 +36,6 @@ export function damageOf(n: AttackNumbers, isThrown: boolean, isCrit: boolean): 
 /** What a damage button reads: dice as they are, a flat amount as its sum. */
 export function damageText(expr: string | null): string {
   return expr ? diceText(expr) : "—";
-}
-
-/** A flat amount, such as an unarmed strike's, with its sign; null when there are dice to roll. */
-export function flatDamage(expr: string): number | null {
-  if (facesOf(expr)) return null;
-  const terms = expr.replace(/\s+/g, "").match(/[+-]?\d+/g);
-  return terms ? terms.reduce((sum, term) => sum + Number(term), 0) : null;
 }
 
 /** How a versatile weapon is held, and the damage of both grips. */
