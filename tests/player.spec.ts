@@ -215,10 +215,10 @@ test("a tab that fails says so, and comes with the next try", async ({ open }) =
   await expect(pane).toContainText("No character");
 });
 
-test("the keyboard stays in a sheet that ends in closed sections", async ({ open, table }) => {
-  const page = await joinTable(open, table, "Kim", { device: "desktop" });
-  await expect(dialog(page)).toContainText("I already have one");
-  for (const name of [/^Close/, /^I already have one/, /^More/, /^Close/]) {
+test("the keyboard stays in a sheet that ends in a closed section", async ({ open }) => {
+  const page = await open(PLAYER);
+  const stops = [/^Play a ready-made hero/, /^I already have one/, /^Join a table/, /^More/, /^Close/, /^Play/];
+  for (const name of stops) {
     await expect(page.locator(":focus")).toHaveAccessibleName(name);
     await page.keyboard.press("Tab");
   }
