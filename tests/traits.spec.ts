@@ -127,7 +127,9 @@ test("a pool is spent by the amount, and Channel Divinity has a card", async ({ 
     "Channel Divinity: Sacred Weapon",
     "Channel Divinity: Turn the Unholy",
   ]);
-  await expect(card(/^Cleric$/)).toContainText("Channel Divinity and its effects: see the Channel Divinity card above.");
+  await expect(card(/^Cleric$/)).toContainText(
+    "Channel Divinity and its effects: see the Channel Divinity card above.",
+  );
   await tap(page, "Channel Divinity use 1 of 2, available");
   await expect(card("Channel Divinity · 1/2")).toBeVisible();
 });
