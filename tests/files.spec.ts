@@ -133,8 +133,8 @@ test("characters of this device come along to a table, never over somebody else'
   await page.keyboard.press("Escape");
   await page.evaluate(async () => {
     for (const hero of kit.heroes) await kit.LocalStore.save(hero.sheet);
-    kit.openJoinSheet();
   });
+  await openTools(page, "Join a table");
   const upload = (name: string) =>
     dialog(page).locator(".line", { hasText: name }).getByRole("button", { name: "Upload" }).click();
 

@@ -90,10 +90,10 @@ test("the DM hands over a character, gifts and a fight, and takes the character 
   const torva = hero(0, { id: "Torva", concentration: "Bless" });
   await table.characters.save("Torva", torva, "another phone", true);
   const dm = await sitAsDm(request, table);
-  const page = await joinTable(open, table, "Kim", { device: "desktop" });
+  const page = await joinTable(open, table, "Ren", { device: "desktop" });
   await expect(dialog(page)).toContainText("tied to another device.");
 
-  await dm.assign("Torva", "Kim");
+  await dm.assign("Torva", "Ren");
   await expect(toast(page)).toHaveText("The DM gave you Torva Redmane");
   await expect(page.locator("#hdrHP")).toHaveText("14/14");
   await expect(page.locator("#sheetHost")).toBeEmpty();
@@ -213,6 +213,15 @@ test("a tab that fails says so, and comes with the next try", async ({ open }) =
   await page.keyboard.press("Escape");
   await pane.getByRole("button", { name: "Retry" }).click();
   await expect(pane).toContainText("No character");
+});
+
+test("the keyboard stays in a sheet that ends in a closed section", async ({ open }) => {
+  const page = await open(PLAYER);
+  const stops = [/^Play a ready-made hero/, /^I already have one/, /^Join a table/, /^More/, /^Close/, /^Play/];
+  for (const name of stops) {
+    await expect(page.locator(":focus")).toHaveAccessibleName(name);
+    await page.keyboard.press("Tab");
+  }
 });
 
 test("a version that takes over the open page offers to reload, the first one does not", async ({ open }) => {

@@ -132,6 +132,10 @@ test("the drawer keeps the keys to itself and gives them back", async ({ open })
   await expect(box).toHaveCount(0);
   await expect(again).toBeFocused();
   await page.keyboard.press("Enter");
+  await page.evaluate(() => {
+    const mira = (globalThis as WithKit).kit.open();
+    if (mira) mira.id = "Mira_2"; // as a first save does: the roll is still hers
+  });
   await page.keyboard.type("3");
   await page.keyboard.press("Enter");
   await expect(page.locator("#diceResult .dr-total")).toHaveText("3");

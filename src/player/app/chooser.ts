@@ -6,16 +6,27 @@ import type { CharacterListing, StrictListing } from "../character/store";
 import { openSettings } from "../rolls/settings";
 import { openAboutSheet } from "./about";
 import { askPlayerName, savedPlayerName } from "./about/name";
-import { char, claimCharacter, el, listCharactersStrict, playerMode, removeCharacter, storeCapabilities } from "./app";
+import {
+  char,
+  claimCharacter,
+  el,
+  listCharactersStrict,
+  localCharacters,
+  playerMode,
+  removeCharacter,
+  storeCapabilities,
+} from "./app";
 import { backupAll, restoreBackup } from "./backup";
 import { openPregens, startLocalCharacter } from "./create";
 import { readKey, writeKey } from "./device";
 import { openCharacterFileSheet } from "./files";
 import { hooks } from "./hooks";
+import { openJoinSheet } from "./join";
 import { openContentPackSheet } from "./packsheet";
 import { button, card, hint, row, way, ways } from "./parts";
 import { hasUnsavedEdits, loadCharacter, markReadOnly, setCharacter, setPlayerMode } from "./save";
 import { closeSheet, sheet, toast } from "./sheets";
+import { ROOMS } from "./tabs/rooms";
 
 /** Set while the player has asked for the chooser, so that a reload opens it again. */
 const MARK_KEY = "jwp_chooser";
@@ -208,6 +219,13 @@ function claimRow({ again }: Drawing, row: CharacterListing, isShared: boolean):
   });
 }
 
+/** What the app has for a character, as far as this version holds it. */
+function whatIsHere(): string {
+  const spells = ROOMS.has("spells") ? ["spells"] : [];
+  const fight = ROOMS.has("combat") ? ["a fight tracker"] : [];
+  return ["Your character", "dice", ...spells, ...fight].join(", ");
+}
+
 /** For someone without a character of their own: the ways to get one. */
 function welcome(elsewhere: string): HTMLElement[] {
   const isTable = isAtTable();
@@ -223,9 +241,7 @@ function welcome(elsewhere: string): HTMLElement[] {
     ),
   );
   return [
-    ...(isTable
-      ? []
-      : [el("p", null, "Your character, dice, spells, a fight tracker and the rules - free, offline, no account.")]),
+    ...(isTable ? [] : [el("p", null, `${whatIsHere()} and the rules - free, offline, no account.`)]),
     ...createButton(),
     ...(importFile
       ? [button("Play a ready-made hero", () => void openPregens(), hooks.openBuild ? "block" : "primary block")]
@@ -303,8 +319,10 @@ function switchCard(): HTMLElement {
       hint("Open the characters kept on this device instead. Nothing on the DM's server is changed or removed."),
       row(button("Use this device", () => void setPlayerMode("local"))),
     );
-  const join = () => {
+  const join = async () => {
     if (globalThis.JW_JOIN_HREF) location.assign(globalThis.JW_JOIN_HREF);
+    else if ((await localCharacters()).length)
+      openJoinSheet(); // they may come along
     else void setPlayerMode("hosted");
   };
   return card(

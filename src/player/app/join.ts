@@ -7,6 +7,7 @@ import { DEVICE_LABEL, TABLE_LABEL, type UploadCollision, type UploadSide, uploa
 import { button, card, hint, row, telling } from "./parts";
 import { setPlayerMode } from "./save";
 import { sheet, toast } from "./sheets";
+import { ROOMS } from "./tabs/rooms";
 
 export {
   DEVICE_LABEL,
@@ -22,7 +23,7 @@ export function openJoinSheet(): void {
   sheet("Join a table", (body) => {
     body.append(
       hint(
-        "A table is a DM running Kestrelon on the same network. Joining one turns on the board mirror, initiative, the effects the DM pushes, and your rolls landing in their log — and opens the characters kept on their server instead of the ones kept here.",
+        `A table is a DM running Kestrelon on the same network. Joining one turns on ${ROOMS.has("table") ? "the board mirror, " : ""}initiative, the effects the DM pushes, and your rolls landing in their log — and opens the characters kept on their server instead of the ones kept here.`,
       ),
       uploadCard(),
       card(

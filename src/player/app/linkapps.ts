@@ -16,9 +16,14 @@ export async function familyList(host: HTMLElement): Promise<void> {
   await family.renderFamily(host, "player");
 }
 
+/** Whether this version has an app that a character can be sent to. */
+export function takesHeroes(): boolean {
+  return TARGETS.some((id) => APPS.includes(id));
+}
+
 /** Installs `hooks.sendCard`, and takes what other apps hand over once the first screen stands (`ready`). The boot calls it once. */
 export function boot({ ready }: { ready: Promise<unknown> }): void {
-  if (TARGETS.some((id) => APPS.includes(id))) hooks.sendCard = sendCard;
+  if (takesHeroes()) hooks.sendCard = sendCard;
   // At a table nothing is taken: it waits until the player is back on this device.
   if (!(isNative() || suiteOn()) || !storeCapabilities().importFile) return;
   const listen = () => onIncoming(receive);

@@ -28,15 +28,17 @@ export function init(host: HTMLElement): void {
   refresh();
   openHistory();
   drawSaved();
-  onRoll(() => {
-    rolls = keepRolls(owner, rolls);
-    drawHistory();
-  });
-  onChar(() => {
+  const follow = () => {
     if ((char?.id ?? null) === owner) return;
     openHistory();
     drawSaved();
+  };
+  onRoll(() => {
+    follow(); // a new character gets its lasting id without a word
+    rolls = keepRolls(owner, rolls);
+    drawHistory();
   });
+  onChar(follow);
 }
 
 /** Shows what another screen may have changed: each time the drawer opens. */

@@ -94,9 +94,10 @@ export async function rollAndReport(
 
 /** What a roll waits for, such as typed dice. When another character has opened by then, it is nobody's: null. */
 export async function forSameCharacter<Got>(waited: Promise<Got | null>): Promise<Got | null> {
-  const id = char?.id;
+  const asking = char;
+  const id = asking?.id;
   const got = await waited;
-  return char?.id === id ? got : null;
+  return char === asking || char?.id === id ? got : null; // a new one may have got its lasting id meanwhile
 }
 
 function adjust(res: RollResult, change: RollAdjust | undefined): void {

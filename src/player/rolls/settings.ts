@@ -1,7 +1,7 @@
 // The sheet for what this device prefers.
 import { isPhysical, setPhysical } from "../../core/physdice";
 import { el } from "../app/app";
-import { familyList } from "../app/linkapps";
+import { familyList, takesHeroes } from "../app/linkapps";
 import { button, card, hint } from "../app/parts";
 import { sheet, toast } from "../app/sheets";
 import { haptic, sound } from "../feel/feel";
@@ -166,13 +166,8 @@ function family(): HTMLElement {
   list.setAttribute("role", "group");
   list.ariaLabel = heading;
   void familyList(list);
-  return card(
-    heading,
-    hint(
-      isSuite
-        ? "Run the game, play solo, put a map on the table or look up any rule. Switch with the logos at the top; a hero you send to DM or Solo from Export is waiting there."
-        : "They work with this one: send a hero to Kestrelon DM or Solo from Export or import a file, and it comes back the same way.",
-    ),
-    list,
-  );
+  const how = isSuite
+    ? "Run the game, play solo, put a map on the table or look up any rule. Switch with the logos at the top; a hero you send to DM or Solo from Export is waiting there."
+    : "They work with this one: send a hero to Kestrelon DM or Solo from Export or import a file, and it comes back the same way.";
+  return card(heading, ...(takesHeroes() ? [hint(how)] : []), list);
 }

@@ -1,7 +1,7 @@
 // The sheet that writes a character to a file and reads one back.
 import { chooseFile } from "../../../link/native";
 import { characterFile, MAX_CHARACTER_FILE } from "../../character/file";
-import { mb, type OnCollision } from "../../character/store";
+import { fail, mb, type OnCollision } from "../../character/store";
 import type { CharacterRecord } from "../../character/types";
 import { char, storeCapabilities } from "../app";
 import { hooks } from "../hooks";
@@ -132,8 +132,8 @@ function importCard(incoming: IncomingCharacter | undefined): HTMLElement {
     if (!file) return;
     // No text of so many bytes is short enough: a picture or a film is not read at all.
     if (file.size > 3 * MAX_CHARACTER_FILE) {
-      const limit = mb(MAX_CHARACTER_FILE);
-      return news.say(`${file.name} is ${mb(file.size)} - larger than a character file may be (${limit}).`);
+      const why = `${file.name} is ${mb(file.size)} - larger than a character file may be (${mb(MAX_CHARACTER_FILE)}).`;
+      return land({ ...fail(0, "invalid", why), data: null }, "");
     }
     news.say(`reading ${file.name}…`);
     const text = await file.text().catch(() => null);
