@@ -119,6 +119,30 @@ test("a link opens the entry it means, or the copy it carries", async ({ open })
   await expect(toast(lost)).toContainText("Kettle Storm is not in this Codex");
 });
 
+test("an entry goes into a message and comes back out of it, at a table without a secure page", async ({ open }) => {
+  const page = await open("/codex.html", { device: "phone", plain: true });
+  await ready(page);
+  await show(page, "spell", "Fireball");
+  const shareBy = async (way: string) => {
+    await page.getByRole("button", { name: "Share", exact: true }).tap();
+    await dialog(page).getByRole("button", { name: way }).tap();
+  };
+  await shareBy("Share as text");
+  await expect(toast(page)).toHaveText("Copied as text. Paste it anywhere.");
+  await shareBy("Copy a code to paste in a message");
+  const code = await dialog(page).getByRole("textbox", { name: "The code - select it and copy" }).inputValue();
+  await page.keyboard.press("Escape");
+
+  await show(page, "spell", "Wish");
+  await page.getByRole("button", { name: "Settings" }).tap();
+  await dialog(page).getByRole("button", { name: "Open a Kestrelon link" }).tap();
+  await dialog(page).getByRole("textbox").fill(`Look at this: ${code}`);
+  await dialog(page).getByRole("button", { name: "Import" }).tap();
+  await expect(toast(page)).toHaveText("Opened Fireball from a link.");
+  await page.keyboard.press("Escape");
+  await expect(title(page)).toHaveText("Fireball");
+});
+
 test("Back undoes one thing at a time on a phone", async ({ open }) => {
   const page = await open("/codex.html", { device: "phone" });
   await ready(page);
@@ -218,6 +242,7 @@ test("what the Settings say holds, here and the next time", async ({ open }) => 
 test("a data file that does not load is told, and tried again", async ({ open }) => {
   let isGone = true;
   const page = await open("/codex.html", {
+    plain: true, // where no offline copy answers in the table's place
     expects: [/404 for GET .*monsters\.json/],
     before: async (page) => {
       await page.addInitScript(() => Reflect.deleteProperty(globalThis, "Worker")); // an old web view

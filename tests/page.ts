@@ -18,6 +18,7 @@ export interface OpenOptions {
   device?: "phone" | "desktop"; // a phone is 390 × 844, touched, and four times slower; else a desktop of 1280 × 800
   theme?: "dark" | "light"; // else dark
   plain?: boolean; // reach the page as phones reach a table: over plain http at an address that is no secure context
+  copy?: true; // the page keeps its offline copy; elsewhere that would come between a flow and its requests
   context?: BrowserContext; // another window of a device that is already open, with its storage
   expects?: readonly RegExp[]; // trouble that belongs to the test
   before?: (page: Page) => Promise<unknown>; // prepares the page before it loads
@@ -47,6 +48,12 @@ function prepare(theme: "dark" | "light") {
   const queue: number[] = [];
   Math.random = () => queue.shift() ?? random();
   Object.assign(globalThis, { nextRandom: queue });
+}
+
+/** Runs in the page, like `prepare`. */
+function keepNoCopy() {
+  const { prototype } = globalThis.ServiceWorkerContainer ?? {}; // not there over plain http
+  if (prototype) prototype.register = () => Promise.reject(new Error("not in this flow"));
 }
 
 /** Makes the next dice of a page fall as told, each given as its face and its sides. Call it right before the roll. */
@@ -107,6 +114,7 @@ export const test = base.extend<{ open: Open }, { table: Table }>({
       if (!context) {
         context = await browser.newContext({ ...DEVICES[device], colorScheme: theme, baseURL: origin });
         await context.addInitScript(prepare, theme);
+        if (!options.copy) await context.addInitScript(keepNoCopy);
         contexts.add(context);
       }
       const page = await context.newPage();

@@ -1,6 +1,8 @@
 // Phones with the whole Player app, alone or at the table, and the DM's hand on them.
-import type { APIRequestContext, Page } from "@playwright/test";
+import type { APIRequestContext, Page, Request } from "@playwright/test";
 import type { BusMessage } from "../src/core/bus/types";
+import { setClassEntries } from "../src/player/character/charmodel";
+import { blankCharacter } from "../src/player/character/record";
 import type { CharacterRecord } from "../src/player/character/types";
 import type { Open, OpenOptions } from "./page";
 import type { Table } from "./table";
@@ -38,6 +40,42 @@ export async function joinTable(open: Open, table: Table, name: string, options:
   });
   await page.waitForFunction(() => globalThis.__jwp?.bus.linkState() === "up");
   return page;
+}
+
+/** A character of the 2014 rules with these classes, the first one first. */
+export function heroOf(
+  name: string,
+  classes: [name: string, level: number, subclass?: string][],
+  given: Partial<CharacterRecord> = {},
+): CharacterRecord {
+  const source = { ed: "classic", source: "PHB" } as const;
+  return setClassEntries(
+    { ...blankCharacter(name), edition: "classic", ...given },
+    classes.map(([cls, level, subclass = ""]) => ({ cls, level, subclass, source })),
+  );
+}
+
+/** A phone at the table that has claimed this character, and what it tells the table. It says yes to every question. */
+export async function playAtTable(open: Open, table: Table, hero: CharacterRecord, options: OpenOptions = {}) {
+  const told: BusMessage[] = [];
+  const hear = (request: Request) => {
+    if (request.method() === "POST" && request.url().endsWith("/api/bus")) told.push(request.postDataJSON().msg);
+  };
+  const id = `${hero.name}_${Math.random().toString(36).slice(2)}`;
+  await table.characters.save(id, { ...hero, id }, "nobody", true);
+  await table.characters.assign(id, null);
+  const page = await joinTable(open, table, "Kim", {
+    at: APP,
+    ...options,
+    before: async (page) => page.on("request", hear),
+  });
+  page.on("dialog", (question) => void question.accept());
+  await page
+    .getByRole("button", { name: new RegExp(`^Claim ${hero.name}`) })
+    .last()
+    .click();
+  await page.locator("#pane-character .card").first().waitFor();
+  return { page, id, heard: (t: BusMessage["t"]) => told.filter((msg) => msg.t === t) };
 }
 
 export interface Dm {

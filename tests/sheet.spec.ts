@@ -1,11 +1,7 @@
-import type { Page, Request } from "@playwright/test";
-import type { BusMessage } from "../src/core/bus/types";
-import { setClassEntries } from "../src/player/character/charmodel";
-import { blankCharacter } from "../src/player/character/record";
+import type { Page } from "@playwright/test";
 import type { CharacterRecord } from "../src/player/character/types";
-import { dice, expect, type Open, test } from "./page";
-import { APP, joinTable, openCharacter, playAlone, sitAsDm } from "./phones";
-import type { Table } from "./table";
+import { dice, expect, test } from "./page";
+import { APP, heroOf, openCharacter, playAlone, playAtTable, sitAsDm } from "./phones";
 
 const sheet = (page: Page) => page.locator("#pane-character");
 const card = (page: Page, heading: string) =>
@@ -13,49 +9,14 @@ const card = (page: Page, heading: string) =>
 const press = (page: Page, name: string | RegExp, how: "tap" | "click" = "tap") =>
   page.getByRole("button", { name, exact: true })[how]();
 
-type Classes = [name: string, level: number][];
-
 /** A 2014 elf with Constitution +3. */
-function elf(classes: Classes, given: Partial<CharacterRecord> = {}): CharacterRecord {
-  const base = { str: 10, dex: 12, con: 16, int: 14, wis: 14, cha: 10 };
-  const made: CharacterRecord = {
-    ...blankCharacter("Ilse"),
-    edition: "classic",
+const elf = (classes: Parameters<typeof heroOf>[1], given: Partial<CharacterRecord> = {}): CharacterRecord =>
+  heroOf("Ilse", classes, {
     race: "Elf",
     subrace: "High",
-    base,
+    base: { str: 10, dex: 12, con: 16, int: 14, wis: 14, cha: 10 },
     ...given,
-  };
-  const source = { ed: "classic", source: "PHB" } as const;
-  return setClassEntries(
-    made,
-    classes.map(([cls, level]) => ({ cls, level, subclass: "", source })),
-  );
-}
-
-/** A phone at the table with this character open, and what it tells the table. */
-async function joined(open: Open, table: Table, ilse: CharacterRecord, device: "phone" | "desktop" = "phone") {
-  const told: BusMessage[] = [];
-  const hear = (request: Request) => {
-    if (request.method() === "POST" && request.url().endsWith("/api/bus")) told.push(request.postDataJSON().msg);
-  };
-  const id = `Ilse_${Math.random().toString(36).slice(2)}`;
-  await table.characters.save(id, { ...ilse, id }, "nobody", true);
-  await table.characters.assign(id, null);
-  const page = await joinTable(open, table, "Kim", {
-    at: APP,
-    device,
-    before: async (page) => page.on("request", hear),
   });
-  page.on("dialog", (question) => void question.accept());
-  await page
-    .getByRole("button", { name: /^Claim Ilse/ })
-    .last()
-    .click();
-  await expect(card(page, "Rest")).toBeVisible();
-  const heard = (t: BusMessage["t"]) => told.filter((msg) => msg.t === t);
-  return { page, id, heard };
-}
 
 test("the Barbarian rolls with the numbers of the sheet, alone", async ({ open }) => {
   const page = await playAlone(open, "Torva", { at: APP });
@@ -130,7 +91,7 @@ test("the Barbarian falls, gets up, rests and is there tomorrow", async ({ open 
 });
 
 test("the initiative tile throws once a key press, and the table hears it", async ({ open, table, request }) => {
-  const { page, id, heard } = await joined(open, table, elf([["Fighter", 1]]), "desktop");
+  const { page, id, heard } = await playAtTable(open, table, elf([["Fighter", 1]]), { device: "desktop" });
   const tile = page.getByRole("button", { name: "Roll initiative, +2" });
   await tile.press("Enter");
   await expect
@@ -163,7 +124,7 @@ test("Hit Dice of a mix: each press counts, and the largest come back first", as
     ],
     { hp },
   );
-  const { page, id, heard } = await joined(open, table, ilse);
+  const { page, id, heard } = await playAtTable(open, table, ilse);
   const spent = async () => (await openCharacter(page))?.hp;
   const small = page.getByRole("button", { name: "Spend a Hit Die (d6+3) ×2 of 2" });
   await expect(page.getByRole("button", { name: "Spend a Hit Die (d8+3) ×0 of 3" })).toBeDisabled();

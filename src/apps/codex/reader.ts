@@ -13,6 +13,9 @@ import { kindWord, SOURCES, sourceLabel, sourceYear } from "./vocabulary";
 
 const HISTORY_MAX = 40;
 
+/** So long a record may take before the reader says that it is being opened. */
+const PATIENCE_MS = 60;
+
 interface Reader {
   section: HTMLElement;
   back: HTMLButtonElement;
@@ -82,13 +85,15 @@ export function openRecord(id: number, opts: OpenOptions = {}): void {
     focusReader();
     return;
   }
-  push({ id, name: "", got: null, printing: opts.printing ?? null, scroll: 0, received: false });
-  void fetchInto(current()!);
+  const entry = { id, name: "", got: null, printing: opts.printing ?? null, scroll: 0, received: false };
+  push(entry);
+  void fetchInto(entry);
 }
 
 /** Shows a record that came in a link. */
 export function showReceived(got: EntryView): void {
   push({ id: -1, name: got.name, got, printing: null, scroll: 0, received: true });
+  paintReader();
   focusReader();
 }
 
@@ -96,14 +101,16 @@ function push(entry: ReaderEntry): void {
   const last = current();
   if (last && reader) last.scroll = reader.scroll.scrollTop;
   app.history = [...app.history, entry].slice(-HISTORY_MAX);
-  paintReader();
 }
 
 /** The printing in which an entry is asked for: its own, else the preferred one. */
 const printingOf = (entry: ReaderEntry) => entry.printing ?? (getPrefs().printing === "classic" ? "classic" : null);
 
 async function fetchInto(entry: ReaderEntry): Promise<void> {
+  // Nearly always the record is there before the next frame, and the page before it need not blink.
+  const tell = setTimeout(paintReader, PATIENCE_MS);
   const got = await app.corpus.get(entry.id, printingOf(entry));
+  clearTimeout(tell);
   if (!got) {
     const isShown = entry === current();
     app.history = app.history.filter((one) => one !== entry);

@@ -167,11 +167,9 @@ function drawTop(): void {
   if (shown !== top) return; // it opened another one over itself
   box.scrollTop = 0;
   // A button before any field, so that a sheet does not throw up the phone's keyboard.
-  const first =
-    body.querySelector<HTMLElement>('button:enabled, [role="button"][tabindex="0"]') ??
-    body.querySelector<HTMLElement>("input:enabled, select:enabled, textarea:enabled") ??
-    close;
-  first.focus({ preventScroll: true });
+  const first = (what: string) => [...body.querySelectorAll<HTMLElement>(what)].find(isReachable);
+  const start = first('button, [role="button"][tabindex="0"]') ?? first("input, select, textarea") ?? close;
+  start.focus({ preventScroll: true });
 }
 
 /** A sheet that opens at the end of a tap must not be closed by the click that ends the same tap. */
@@ -322,8 +320,11 @@ globalThis.__jwBack = handleBack;
 
 const FOCUSABLE = 'button, input, select, textarea, a[href], summary, [tabindex="0"]';
 
+/** Whether it is drawn. What a closed `details` holds has a place all the same, which only newer browsers tell apart. */
+const isDrawn = (one: HTMLElement): boolean => one.checkVisibility?.() ?? one.getClientRects().length > 0;
+
 /** Whether Tab can reach it: not disabled, and drawn. */
-const isReachable = (one: HTMLElement): boolean => !one.matches(":disabled") && one.getClientRects().length > 0;
+const isReachable = (one: HTMLElement): boolean => !one.matches(":disabled") && isDrawn(one);
 
 document.addEventListener("keydown", (event) => {
   if (!stack.length || event.isComposing) return;

@@ -55,6 +55,11 @@ test.each([
     { feats: null, inventory: null, weapons: [null, { name: "Club" }] },
     { feats: [], inventory: [], weapons: [{ name: "Club" }] },
   ],
+  [
+    "odd values in what the sheet reads",
+    { armor: {}, feats: ["Alert", null], skills: [["arcana"]], inventory: [null, { name: "Rope", qty: {}, item: 1 }] },
+    { armor: "none", feats: ["Alert"], skills: [], inventory: [{ name: "Rope", qty: 1, item: {} }] },
+  ],
 ])("%s", (_, stored, expected) => {
   expect(opened(stored)).toMatchObject(expected);
   for (const [member, value] of Object.entries(expected))

@@ -4,7 +4,7 @@ import { asText } from "../../core/geo";
 import type { AbilityMap } from "../data/rows";
 import { editionFromPicks, normalizeCharacterClasses } from "./charmodel";
 import { slug } from "./file";
-import { normalizeSpellStore } from "./spellstore";
+import { normalizeSpellStore, SPELL_LISTS } from "./spellstore";
 import type { CharacterRecord, Story } from "./types";
 import { isRecord, wholeNumber } from "./values";
 
@@ -81,6 +81,8 @@ export function migrate(stored: { id: string }): CharacterRecord {
   const seed = blankCharacter(asText(c.name) || asText(c.id)) as unknown as Loose;
   for (const member of Object.keys(seed)) if (c[member] === undefined) c[member] = seed[member];
   for (const member of CONTAINERS) if (!sameContainer(c[member], seed[member])) c[member] = seed[member];
+  for (const member of TEXTS) if (typeof c[member] !== "string") c[member] = seed[member];
+  for (const member of NAME_LISTS) c[member] = (c[member] as unknown[]).filter(isText);
   for (const member of OPTIONAL_LISTS) if (!Array.isArray(c[member])) delete c[member];
   for (const member of OPTIONAL_MAPS) if (!isRecord(c[member])) delete c[member];
 
@@ -89,6 +91,7 @@ export function migrate(stored: { id: string }): CharacterRecord {
   repairHitPoints(c.hp as Loose);
   c.charOptions = (c.charOptions as unknown[]).filter(isCharOption).map(repairCharOption);
   c.weapons = (c.weapons as unknown[]).filter(isRecord);
+  c.inventory = (c.inventory as unknown[]).filter(isRecord).map(repairEntry);
   const coins = c.coins as Loose;
   for (const kind of ["cp", "sp", "ep", "gp", "pp"]) if (!isCount(coins[kind])) coins[kind] = 0;
   return normalizeStory(c as unknown as CharacterRecord);
@@ -114,6 +117,10 @@ const CONTAINERS = [
   "res",
 ] as const;
 
+/** Members that hold a text, and lists of names. */
+const TEXTS = ["name", "player", "race", "subrace", "background", "scoreMode", "armor"] as const;
+const NAME_LISTS = ["feats", "skills", "expertise"] as const;
+
 const OPTIONAL_LISTS = ["rolledScores", "multiclassWaived", "pactSlots", "conds", "_writes", "_grants"] as const;
 const OPTIONAL_MAPS = [
   "abilityPicks",
@@ -129,6 +136,8 @@ const OPTIONAL_MAPS = [
 const sameContainer = (value: unknown, model: unknown): boolean =>
   Array.isArray(model) ? Array.isArray(value) : isRecord(value);
 
+const isText = (value: unknown): value is string => typeof value === "string";
+
 const isCount = (value: unknown): value is number => typeof value === "number" && value >= 0;
 
 /** The picks say which printing a character follows; without picks, a record that does not say is from before 2024. */
@@ -141,6 +150,15 @@ function repairEdition(c: Loose): void {
 function repairSpells(spells: Loose): void {
   if (typeof spells.swaps !== "number") spells.swaps = 0;
   normalizeSpellStore(spells);
+  for (const list of SPELL_LISTS) spells[list] = (spells[list] as unknown[]).filter(isText);
+}
+
+/** An entry of the Pack, as far as its weight and its effect on the sheet are read from it. */
+function repairEntry(entry: Loose): Loose {
+  entry.name = asText(entry.name);
+  if (typeof entry.qty !== "number") entry.qty = wholeNumber(entry.qty, 1);
+  if (!isRecord(entry.item)) entry.item = {};
+  return entry;
 }
 
 function repairHitPoints(hp: Loose): void {

@@ -4,7 +4,7 @@ import { feel } from "./feel";
 import { pref, reducedMotion } from "./prefs";
 import { solid, type TrayDie } from "./solids";
 import { diceFor, type ThrownRoll } from "./tray/read";
-import { type Scene, show, stage } from "./tray/scene";
+import { type Scene, show, stage, strike } from "./tray/scene";
 
 export { bodyColor } from "./tray/paint";
 export { diceFor, naturalD20, type ThrownRoll } from "./tray/read";
@@ -20,35 +20,28 @@ interface Throw {
   resolve: (thrown: true) => void;
 }
 
-interface Tray {
-  box: HTMLElement;
-  ctx: CanvasRenderingContext2D;
-}
-
-let tray: Tray | null = null;
+let tray: HTMLElement | null = null;
 let playing: Throw | null = null;
 let waiting: (() => void)[] = [];
 
 // The first throw need not wait for its solids where the browser has time before it.
 for (const sides of [20, 6, 8, 10, 12, 4]) globalThis.requestIdleCallback?.(() => solid(sides));
 
-/** The tray, made at the first throw; null where nothing can be drawn. */
-function openTray(): Tray | null {
-  if (tray?.box.isConnected) return tray;
-  const canvas = document.createElement("canvas");
-  const ctx = canvas.getContext("2d");
-  if (!ctx || !document.body) return null;
-  const box = document.createElement("div");
-  box.id = "diceTray";
-  box.hidden = true;
-  box.setAttribute("aria-hidden", "true"); // the roll card says what was rolled
-  box.addEventListener("pointerdown", (event) => {
+/** Whether the page can show a throw at all. */
+const canDraw = (): boolean => !!document.body && !!document.createElement("canvas").getContext("2d");
+
+/** The tray, made at the first throw and kept. */
+function openTray(): HTMLElement {
+  if (tray?.isConnected) return tray;
+  tray = document.createElement("div");
+  tray.id = "diceTray";
+  tray.hidden = true;
+  tray.setAttribute("aria-hidden", "true"); // the roll card says what was rolled
+  tray.addEventListener("pointerdown", (event) => {
     event.preventDefault();
     if (playing) playing.isTapped = true;
   });
-  box.append(canvas);
-  document.body.append(box);
-  tray = { box, ctx };
+  document.body.append(tray);
   return tray;
 }
 
@@ -59,11 +52,10 @@ function openTray(): Tray | null {
  */
 export function play(res: ThrownRoll | null, kind: string): Promise<boolean> {
   const dice = res?.phys || !pref("diceAnim") || reducedMotion() ? null : diceFor(res);
-  const on = dice && openTray();
-  if (!res || !on) return Promise.resolve(false);
+  if (!res || !dice || !canDraw()) return Promise.resolve(false);
   if (playing) end(playing);
   return new Promise((resolve) => {
-    on.box.hidden = false;
+    openTray().hidden = false;
     document.body.classList.add("tray-on");
     feel("roll");
     const frame = requestAnimationFrame(step);
@@ -76,7 +68,7 @@ function step(now: number): void {
   if (!it || !tray) return;
   let goesOn = false;
   try {
-    it.scene ??= stage(tray.ctx, it.res, it.kind, it.dice);
+    it.scene ??= stage(tray, it.res, it.kind, it.dice);
     goesOn = show(it.scene, now, it.isTapped);
   } catch (error) {
     console.error("the dice could not be drawn", error); // and the tray may not stay over the page
@@ -88,14 +80,15 @@ function step(now: number): void {
 /** Ends a throw; another one may take its place in the tray. */
 function end(it: Throw): void {
   cancelAnimationFrame(it.frame);
+  if (it.scene) strike(it.scene);
   playing = null;
   it.resolve(true);
 }
 
 /** Ends the last throw and gives the page back. */
-function clear(it: Throw, { box, ctx }: Tray): void {
-  ctx.clearRect(0, 0, ctx.canvas.width, ctx.canvas.height);
+function clear(it: Throw, box: HTMLElement): void {
   box.hidden = true;
+  box.replaceChildren();
   document.body.classList.remove("tray-on");
   for (const id of ["rollCard", "diceResult"]) enterAgain(document.getElementById(id));
   end(it);

@@ -5,7 +5,7 @@ import { asText } from "../../core/geo";
 import { el } from "../app/app";
 import { button, hint, row as inRow } from "../app/parts";
 import { sheet, toast } from "../app/sheets";
-import { kv, markChip, modText } from "../build/frame";
+import { kv, markChip, modText, prose } from "../build/frame";
 import { isRecord } from "../character/values";
 import { ABILS, crText, findDice, fmtMod, loadFailed, loadMonsters, mod } from "../data/data";
 import { packMark } from "../data/packs";
@@ -60,8 +60,9 @@ export function statblockBody(row: MonsterRow, body: HTMLElement, opts: Statbloc
   if (kind) made.append(el("p", "sub", kind));
 
   kv(made, "AC", row.ac_text || (row.ac ?? "—"));
-  kv(made, "HP", row.hp_text || (row.hp ?? "—"));
-  if (row.hp_formula) made.lastElementChild?.lastElementChild?.append(" ", hpChip(row.name, row.hp_formula));
+  const formula = row.hp_formula ?? "";
+  kv(made, "HP", row.hp_text?.replace(`(${formula})`, "").trim() || (row.hp ?? "—")); // the chip says it again
+  if (formula) made.lastElementChild?.lastElementChild?.append(" ", hpChip(row.name, formula));
   kv(made, "Speed", row.speed || "—");
   kv(made, "CR", crText(row.cr));
   made.append(scoreTiles(row));
@@ -114,8 +115,8 @@ function section(title: string, content: HTMLElement[]): HTMLElement[] {
   return [made];
 }
 
-/** A text's paragraphs, the first of them after the name. */
-function told(text: unknown, name = ""): HTMLElement[] {
+/** A text's paragraphs, the first of them after its name. */
+function told(text: unknown, name: string): HTMLElement[] {
   const paragraphs = asText(text)
     .split(/\n\s*/)
     .map((paragraph) => el("p", null, paragraph.trim()));
@@ -127,7 +128,7 @@ const chips = (made: readonly HTMLElement[]) => (made.length ? [inRow(...made)] 
 
 function traitsOf({ name, traits_list, traits }: MonsterRow): HTMLElement[] {
   const list = (Array.isArray(traits_list) ? traits_list : []).filter(isRecord);
-  if (!list.length) return traits ? told(traits) : [];
+  if (!list.length) return traits ? [prose(asText(traits))] : [];
   return list.flatMap((trait) => {
     const called = asText(trait.name);
     const dice = findDice(trait.text).map((expr) => diceChip(expr, "trait", `${name} ${called}`));
@@ -136,7 +137,7 @@ function traitsOf({ name, traits_list, traits }: MonsterRow): HTMLElement[] {
 }
 
 function actionsOf({ name, attacks, actions }: MonsterRow): HTMLElement[] {
-  if (!Array.isArray(attacks) || !attacks.length) return actions ? told(actions) : [];
+  if (!Array.isArray(attacks) || !attacks.length) return actions ? [prose(asText(actions))] : [];
   return attacks.filter(isRecord).flatMap((attack) => {
     const called = asText(attack.name);
     const label = `${name} ${called}`.trim();

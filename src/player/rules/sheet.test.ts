@@ -1,7 +1,8 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { blankCharacter } from "../character/record";
 import type { InventoryEntry } from "../character/types";
-import { buildSheet } from "./sheet";
+import { setTableContent } from "../data/packs";
+import { buildSheet, loadSheet } from "./sheet";
 import { feat, race, refs, type Someone, scores, sheetOf, someone } from "./sheet.fixture";
 
 const item = (name: string, text: string, more: object = {}): InventoryEntry =>
@@ -71,6 +72,33 @@ test("a pick that no list holds is named, one not made is not", () => {
   ]);
 });
 
+test("odd values in a pack's rows cost what they stand for, never the sheet", async () => {
+  const classes = [
+    {
+      name: "Tidecaller",
+      saves: ["WIS", 5],
+      proficiencies: { armor: ["light", { proficiency: "medium" }], tools: [["harp"]] },
+      features: [{ name: "Surge", level: 1, text: ["It rises."] }],
+      subclasses: [{}, { name: "The Deep", features: 5 }],
+    },
+  ];
+  const races = [{ name: "Merrow", tools: {}, spell_grants: "none", traits: [{ name: "Gills", text: {} }] }];
+  const answers = new Map([
+    ["/api/packs", { packs: [{ id: "sea" }] }],
+    ["/api/packs?id=sea", { id: "sea", entries: { classes, races } }],
+  ]);
+  vi.stubGlobal("fetch", async (path: string) => Response.json(answers.get(path) ?? {}));
+  setTableContent(true);
+  const s = await loadSheet(someone({ race: "Merrow", classes: [["Tidecaller", 1, "The Deep"]] }));
+  setTableContent(false);
+  vi.unstubAllGlobals();
+  expect([s.ok, s.armorProf, s.saveProf.wis]).toEqual([true, ["light", "medium"], true]);
+  expect(s.features.map(({ name, text }) => [name, text])).toEqual([
+    ["Gills", ""],
+    ["Surge", ""],
+  ]);
+});
+
 test("of subraces of one name the stamped book's is meant, else the newest", () => {
   const elf = race("Elf", {
     subraces: [
@@ -117,10 +145,11 @@ test("a Paladin's aura holds from level 6 while the Paladin stands", () => {
     const s = sheetOf({ classes: [["Paladin", level]], base: scores(10, 10, 10, 10, 10, 8), ...more });
     return [s.saveAuraMax, s.saveAura, s.saves.str];
   };
-  const down = { hp: { cur: 0, temp: 0, rolls: [], bonusPerLevel: 0 } };
-  expect([aura(5), aura(6), aura(6, down), aura(6, { auraOff: true })]).toEqual([
+  const down = (cur: number) => ({ hp: { cur, temp: 0, rolls: [], bonusPerLevel: 0 } });
+  expect([aura(5), aura(6), aura(6, down(0)), aura(6, down(-3)), aura(6, { auraOff: true })]).toEqual([
     [0, 0, 0],
     [1, 1, 1],
+    [1, 0, 0],
     [1, 0, 0],
     [1, 0, 0],
   ]);

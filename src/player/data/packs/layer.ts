@@ -6,6 +6,7 @@ import { isRecord } from "../../character/values";
 import { PACK_TYPE_KEYS, PACK_TYPES } from "../packfile/types";
 import type { ContentPack, PackEntries, PackRows, PackTypeKey } from "../rows";
 import { markRow } from "./marks";
+import { fitRow } from "./shapes";
 
 /** A pack whose rows are in use. */
 export interface VisiblePack {
@@ -85,7 +86,12 @@ function putTogether(device: ContentPack[] | null, table: VisiblePack[]): Sight 
   for (const { id, name, entries, table: isTable } of packs) {
     const origin = { id, name: name || id, table: isTable === true };
     names.set(id, origin.name);
-    for (const key of PACK_TYPE_KEYS) for (const row of rowsOf(entries, key)) if (isRecord(row)) markRow(row, origin);
+    for (const key of PACK_TYPE_KEYS)
+      for (const row of rowsOf(entries, key)) {
+        if (!isRecord(row)) continue;
+        fitRow(key, row);
+        markRow(row, origin);
+      }
   }
   return { device, table, packs, names, rows: new Map() };
 }

@@ -12,7 +12,6 @@ export interface DrawnDie {
   x: number; // centre, pixels
   y: number;
   r: number; // radius, pixels
-  shake: number; // offset to the right, pixels
   settled: boolean; // at rest: a dropped die fades
 }
 
@@ -49,21 +48,14 @@ export function shadeRamp(color: string): string[] {
   });
 }
 
-/** Draws a die at an orientation, at an opacity of `fade`. */
-export function drawDie(
-  ctx: CanvasRenderingContext2D,
-  die: DrawnDie,
-  q: Quat,
-  colours: DieColours,
-  fade: number,
-): void {
-  const { d, solid, r } = die;
-  const x = die.x + die.shake;
+/** Draws a die at an orientation. */
+export function drawDie(ctx: CanvasRenderingContext2D, die: DrawnDie, q: Quat, colours: DieColours): void {
+  const { d, solid, x, y, r } = die;
   const corners = solid.verts.map((v) => qRot(q, v));
   const normals = solid.faces.map((face) => qRot(q, face.n));
   const isSeen = (face: number) => normals[face]![2] > 0.02;
-  const lineTo = (i: number) => ctx.lineTo(x + corners[i]![0] * r, die.y + corners[i]![1] * r);
-  const opacity = d.dropped && die.settled ? fade * 0.35 : fade;
+  const lineTo = (i: number) => ctx.lineTo(x + corners[i]![0] * r, y + corners[i]![1] * r);
+  const opacity = d.dropped && die.settled ? 0.35 : 1;
 
   ctx.globalAlpha = opacity;
   for (const [at, face] of solid.faces.entries()) {
@@ -80,7 +72,7 @@ export function drawDie(
   ctx.beginPath();
   for (const { ends, faces } of solid.edges) {
     if (!faces.every(isSeen)) continue;
-    ctx.moveTo(x + corners[ends[0]]![0] * r, die.y + corners[ends[0]]![1] * r);
+    ctx.moveTo(x + corners[ends[0]]![0] * r, y + corners[ends[0]]![1] * r);
     lineTo(ends[1]);
   }
   ctx.stroke();
@@ -99,7 +91,7 @@ export function drawDie(
 /** Lays the text of a face on it, in its own slant. */
 function drawNumber(
   ctx: CanvasRenderingContext2D,
-  { d, face: landing, x, shake, y, r }: DrawnDie,
+  { d, face: landing, x, y, r }: DrawnDie,
   face: SolidFace,
   n: Vec3,
   q: Quat,
@@ -118,7 +110,7 @@ function drawNumber(
     right[1] * k,
     -up[0] * k,
     -up[1] * k,
-    x + shake + (c[0] - up[0] * low) * r,
+    x + (c[0] - up[0] * low) * r,
     y + (c[1] - up[1] * low) * r,
   );
   ctx.fillStyle = colours.num;

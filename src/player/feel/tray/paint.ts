@@ -1,5 +1,5 @@
-// The colours of a throw and everything that is drawn besides the dice.
-import { alpha, lighten, type Palette, palette } from "../../../core/palette";
+// What the dice of a throw are painted with, and the rays around a natural 20.
+import { alpha, lighten, palette } from "../../../core/palette";
 import type { DiceColor } from "../prefs";
 import { type DieColours, type DrawnDie, shadeRamp } from "../solids";
 import { smooth } from "./flight";
@@ -27,10 +27,10 @@ function brightness(color: string): number {
 
 /** What a throw is painted with. Read once: the theme costs too much to be asked in a frame. */
 export interface Paints {
-  theme: Palette;
   body: DieColours;
   dropped: DieColours; // the d20 of a pair that does not count
   crit: DieColours; // a natural 20
+  rays: string; // around it
 }
 
 export function mixPaints(choice: DiceColor): Paints {
@@ -47,55 +47,11 @@ export function mixPaints(choice: DiceColor): Paints {
     face: theme.faceMeasure || "monospace",
   };
   return {
-    theme,
     body,
     dropped: { ...body, ramp: shadeRamp(theme.inkMuted), num: theme.ink }, // legible as faint as it is
     crit: { ...body, ramp: shadeRamp(theme.ok), num: theme.ground },
+    rays: theme.ok,
   };
-}
-
-/** What stands above the dice once they lie. */
-export interface Caption {
-  total: number | null;
-  more: number; // dice that were rolled and not drawn
-  natural: 20 | 1 | null;
-}
-
-/** The lowest line of a caption. */
-export function captionEnd({ total, more, natural }: Caption, h: number): number {
-  if (total === null) return 0;
-  const below = natural ? (more ? 54 : 30) : more ? 28 : 0;
-  return Math.max(110, 0.2 * h) + below + 12;
-}
-
-export function drawCaption(
-  ctx: CanvasRenderingContext2D,
-  { theme }: Paints,
-  { total, more, natural }: Caption,
-  w: number,
-  h: number,
-): void {
-  if (total === null) return;
-  const line = Math.max(110, 0.2 * h);
-  const operate = theme.faceOperate || "sans-serif";
-  ctx.textAlign = "center";
-  ctx.textBaseline = "alphabetic";
-  const write = (text: string, y: number, font: string, color: string) => {
-    ctx.font = font;
-    ctx.fillStyle = color;
-    ctx.fillText(text, w / 2, y);
-  };
-  write(
-    String(total),
-    line,
-    `600 ${Math.round(Math.min(64, 0.16 * w))}px ${theme.faceMeasure || "monospace"}`,
-    theme.ink,
-  );
-  if (more) write(`+${more} more dice`, line + 28, `500 16px ${operate}`, theme.inkMuted);
-  if (natural) {
-    const y = line + (more ? 54 : 30);
-    write(`NATURAL ${natural}`, y, `600 18px ${operate}`, natural === 20 ? theme.ok : theme.warn);
-  }
 }
 
 /** Rays and a ring around a natural 20, which grow and are gone at `p` 1. */

@@ -1,11 +1,12 @@
-// One throw as it is seen and heard, from the hand to the fade.
+// One throw as it is seen and heard, from the hand to the fade. Each die has a small surface of its own, which the browser
+// moves about: a phone is far quicker with those than with one as large as the window.
 import { clamp } from "../../../core/geo";
 import { invalidatePalette } from "../../../core/palette";
 import { feel, haptic, sound } from "../feel";
 import { pref } from "../prefs";
-import { type DrawnDie, drawDie, type Quat, solid, type TrayDie } from "../solids";
+import { type DieColours, type DrawnDie, drawDie, type Quat, solid, type TrayDie } from "../solids";
 import { FLIGHT, type Flight, fly, poseAt, spread, type Table } from "./flight";
-import { type Caption, captionEnd, drawCaption, drawCrit, mixPaints, type Paints } from "./paint";
+import { drawCrit, mixPaints, type Paints } from "./paint";
 import { markedNatural, type ThrownRoll } from "./read";
 
 /** Dice drawn at most; the rest are counted under the total. */
@@ -19,21 +20,30 @@ const HOLD = 380;
 const HOLD_NATURAL = 800; // with a natural 20 or 1
 const HOLD_TAPPED = 120;
 const FADE = 220;
+const SHAKE = 320;
+const RAYS = 700;
 /** A frame moves the dice by no more than this, or a phone that falters at first would not see them fly. */
 const MAX_STEP = 33;
 /** How much later they may land for it. */
 const PATIENCE = 600;
 
+/** A die on its surface, in whose middle it is drawn. */
+interface SeenDie extends DrawnDie {
+  ctx: CanvasRenderingContext2D;
+  q: Quat; // how it is turned now
+  isCrit: boolean; // will show a natural 20 that counts
+}
+
 /** A throw in the tray. Times are on the page's clock, in ms. */
 export interface Scene {
-  ctx: CanvasRenderingContext2D;
-  dice: DrawnDie[];
-  turns: Quat[]; // how each die is turned now
+  box: HTMLElement;
+  dice: SeenDie[];
   radius: number; // of a die on the table, pixels
+  ratio: number; // pixels of a surface to a pixel of the page
   flight: Flight;
   table: Table;
   paints: Paints;
-  caption: Caption;
+  natural: 20 | 1 | null;
   start: number;
   last: number; // the frame before
   patience: number; // ms
@@ -47,44 +57,85 @@ function rnd(): number {
   return (globalThis.crypto?.getRandomValues(new Uint32Array(1))[0] ?? Math.random() * 2 ** 32) / 2 ** 32;
 }
 
-/** Gives the surface its size in pixels. Setting even the same one again would cost the first frames of every throw. */
-function resize({ canvas }: CanvasRenderingContext2D, width: number, height: number): void {
-  if (canvas.width !== width) canvas.width = width;
-  if (canvas.height !== height) canvas.height = height;
+function line(cls: string, text: string): HTMLElement {
+  const made = document.createElement("div");
+  made.className = cls;
+  made.textContent = text;
+  return made;
 }
 
-/** Sets a throw up for the window as it is now. It begins at once. */
-export function stage(ctx: CanvasRenderingContext2D, res: ThrownRoll, kind: string, rolled: readonly TrayDie[]): Scene {
+/** What stands above the dice once they lie; nothing without a total. */
+function captionOf(total: number | null | undefined, more: number, natural: 20 | 1 | null): HTMLElement | null {
+  if (total === null || total === undefined) return null;
+  const caption = line("tray-said", "");
+  caption.append(line("tray-total", String(total)));
+  if (more) caption.append(line("tray-more", `+${more} more dice`));
+  if (natural) caption.append(line(natural === 20 ? "tray-20" : "tray-1", `NATURAL ${natural}`));
+  return caption;
+}
+
+/** Surfaces of earlier throws: a new one costs a slow phone several frames. */
+const spare: CanvasRenderingContext2D[] = [];
+
+/** A surface that reaches so far from its middle, in pixels of the page. */
+function surface(reach: number, ratio: number): CanvasRenderingContext2D {
+  const width = 2 * Math.ceil(reach * ratio);
+  const at = spare.findIndex(({ canvas }) => canvas.width === width);
+  const ctx = at < 0 ? document.createElement("canvas").getContext("2d") : spare.splice(at, 1)[0];
+  if (!ctx) throw new Error("no drawing surface");
+  if (at < 0) {
+    ctx.canvas.width = width;
+    ctx.canvas.height = width;
+  }
+  ctx.canvas.style.width = `${width / ratio}px`;
+  ctx.setTransform(ratio, 0, 0, ratio, width / 2, width / 2);
+  return ctx;
+}
+
+/** Keeps the surfaces of a throw that is over. */
+export function strike({ dice }: Scene): void {
+  spare.push(...dice.map(({ ctx }) => ctx));
+  spare.splice(0, spare.length - MAX_DICE);
+}
+
+/** Sets a throw up in the tray, for the window as it is now. It begins at once. */
+export function stage(box: HTMLElement, res: ThrownRoll, kind: string, rolled: readonly TrayDie[]): Scene {
   const w = innerWidth;
   const h = innerHeight;
-  const ratio = Math.min(MAX_RATIO, devicePixelRatio || 1);
-  resize(ctx, Math.round(w * ratio), Math.round(h * ratio));
-  ctx.setTransform(ratio, 0, 0, ratio, 0, 0);
-
   const drawn = rolled.slice(0, MAX_DICE);
   const n = drawn.length;
   const share = n <= 2 ? 0.13 : n <= 4 ? 0.11 : n <= 8 ? 0.085 : 0.068;
   const r = clamp(Math.min(w, h) * share, 22, 58);
-  const thrown = drawn.map((d) => {
+  const ratio = Math.min(MAX_RATIO, devicePixelRatio || 1);
+
+  const natural = markedNatural(res, kind);
+  const caption = captionOf(res.total, rolled.length - n, natural);
+  box.replaceChildren(...(caption ? [caption] : []));
+  box.classList.remove("landed");
+  box.style.opacity = "";
+  const table = { w, h, top: caption?.getBoundingClientRect().bottom ?? 0 };
+
+  invalidatePalette(); // the theme may have changed since the last throw
+  const paints = mixPaints(pref("diceColor"));
+  const dice = drawn.map((d): SeenDie => {
     const shape = solid(d.sides)!;
     const face = shape.faces.find(({ num }) => num === d.value) ?? shape.faces[Math.floor(rnd() * d.sides)]!;
-    return { d, solid: shape, face, r };
+    const isCrit = natural === 20 && !d.dropped && d.real === 20 && d.label === "20";
+    const ctx = surface(r * (isCrit ? 2.7 : 1.3), ratio);
+    return { d, solid: shape, face, x: 0, y: 0, r, settled: false, ctx, q: [1, 0, 0, 0], isCrit };
   });
-  const caption = { total: res.total ?? null, more: rolled.length - n, natural: markedNatural(res, kind) };
-  const table = { w, h, top: captionEnd(caption, h) };
-  invalidatePalette(); // the theme may have changed since the last throw
-  const flight = fly(thrown, table, rnd);
-  const paints = mixPaints(pref("diceColor"));
+  const flight = fly(dice, table, rnd);
+  box.append(...dice.map(({ ctx }) => ctx.canvas));
   const now = performance.now();
   return {
-    ctx,
-    dice: thrown.map((die) => ({ ...die, x: 0, y: 0, shake: 0, settled: false })),
-    turns: [],
+    box,
+    dice,
     radius: r,
+    ratio,
     flight,
     table,
     paints,
-    caption,
+    natural,
     start: now,
     last: now,
     patience: PATIENCE,
@@ -97,17 +148,19 @@ export function stage(ctx: CanvasRenderingContext2D, res: ThrownRoll, kind: stri
 /** Shows the throw as it is at a frame, tapped or not. False once it is over. */
 export function show(scene: Scene, frame: number, isTapped: boolean): boolean {
   const now = Math.max(frame, scene.start); // the first frame began before the throw did
-  if (!scene.settledAt) wait(scene, now);
-  if (isTapped && now - scene.start < THROW) land(scene, now);
-  const t = now - scene.start;
-  move(scene, t / 1000, now);
-  if (t >= THROW && !scene.settledAt) settle(scene, now);
-  const after = scene.settledAt && now - scene.settledAt;
-  const hold = isTapped ? HOLD_TAPPED : scene.caption.natural ? HOLD_NATURAL : HOLD;
+  if (!scene.settledAt) {
+    wait(scene, now);
+    if (isTapped && now - scene.start < THROW) land(scene, now);
+    move(scene, now);
+    if (now - scene.start < THROW) return true;
+    settle(scene, now);
+  }
+  const after = now - scene.settledAt;
+  rest(scene, after);
+  const hold = isTapped ? HOLD_TAPPED : scene.natural ? HOLD_NATURAL : HOLD;
   const fade = clamp(1 - (after - hold) / FADE, 0, 1);
-  if (fade === 0) return false;
-  draw(scene, t, after, fade);
-  return true;
+  if (fade < 1) scene.box.style.opacity = String(fade);
+  return fade > 0;
 }
 
 /** Leaves out of the flight what a slow frame took too long. */
@@ -128,13 +181,31 @@ function land(scene: Scene, now: number): void {
   scene.start = now - THROW;
 }
 
-/** Puts the dice where they are, seconds from the start, and sounds what they struck on the way. */
-function move(scene: Scene, at: number, now: number): void {
-  const { dice, turns, radius, flight } = scene;
+/** Puts the middle of a die's surface at a point of the window, on whole pixels, or its number would blur. */
+function place({ ctx }: SeenDie, x: number, y: number, ratio: number): void {
+  const half = ctx.canvas.width / 2;
+  const at = (v: number) => (Math.round(v * ratio) - half) / ratio;
+  ctx.canvas.style.transform = `translate(${at(x)}px, ${at(y)}px)`;
+}
+
+function paint(die: SeenDie, colours: DieColours): void {
+  const { ctx } = die;
+  const reach = ctx.canvas.width;
+  ctx.globalAlpha = 1;
+  ctx.clearRect(-reach, -reach, 2 * reach, 2 * reach);
+  drawDie(ctx, die, die.q, colours);
+}
+
+/** Shows the dice where they are in the air, and sounds what they struck on the way. */
+function move(scene: Scene, now: number): void {
+  const { dice, radius, ratio, flight, paints } = scene;
+  const at = (now - scene.start) / 1000;
   for (const [i, die] of dice.entries()) {
     const { x, y, high, q } = poseAt(flight.paths[i]!, at);
-    turns[i] = q;
-    Object.assign(die, { x, y, r: radius * (1 + 0.2 * high) }); // nearer to the eye
+    die.q = q;
+    die.r = radius * (1 + 0.2 * high); // nearer to the eye
+    place(die, x, y, ratio);
+    paint(die, paints.body);
   }
   for (; scene.heard < flight.impacts.length; scene.heard += 1) {
     const impact = flight.impacts[scene.heard]!;
@@ -148,31 +219,29 @@ function move(scene: Scene, at: number, now: number): void {
 }
 
 function settle(scene: Scene, now: number): void {
+  const { dice, paints, natural } = scene;
   scene.settledAt = now;
-  for (const die of scene.dice) die.settled = true;
+  scene.box.classList.add("landed");
+  for (const die of dice) {
+    die.settled = true;
+    paint(die, die.isCrit ? paints.crit : die.d.dropped ? paints.dropped : paints.body);
+  }
   sound("settle");
-  const { natural } = scene.caption;
   if (natural) feel(natural === 20 ? "crit" : "fumble");
   else haptic("settle");
 }
 
-function draw({ ctx, dice, turns, paints, caption, table }: Scene, t: number, after: number, fade: number): void {
-  ctx.globalAlpha = 1;
-  ctx.clearRect(0, 0, table.w, table.h);
-  ctx.globalAlpha = 0.86 * Math.min(1, t / 140, fade);
-  ctx.fillStyle = paints.theme.recess;
-  ctx.fillRect(0, 0, table.w, table.h);
+/** What still moves once the dice lie: the rays of a natural 20, and the dice that shiver at a natural 1. */
+function rest({ dice, radius, ratio, flight, paints, natural }: Scene, after: number): void {
   for (const [i, die] of dice.entries()) {
-    const { dropped, real, label } = die.d;
-    const counts = die.settled && !dropped;
-    const isCrit = counts && caption.natural === 20 && real === 20 && label === "20";
-    const shakes = counts && caption.natural === 1 && after < 320;
-    die.shake = shakes ? Math.sin(after / 18) * (1 - after / 320) * 0.18 * die.r : 0;
-    const colours = isCrit ? paints.crit : die.settled && dropped ? paints.dropped : paints.body;
-    drawDie(ctx, die, turns[i]!, colours, fade);
-    if (isCrit && after < 700) drawCrit(ctx, die, paints.theme.ok, after / 700);
+    if (die.isCrit) {
+      paint(die, paints.crit);
+      if (after < RAYS) drawCrit(die.ctx, die, paints.rays, after / RAYS);
+    }
+    if (natural === 1 && !die.d.dropped) {
+      const { x, y } = flight.paths[i]!.at(-1)!;
+      const aside = Math.sin(after / 18) * Math.max(0, 1 - after / SHAKE) * 0.18 * radius;
+      place(die, x + aside, y, ratio);
+    }
   }
-  if (!after) return;
-  ctx.globalAlpha = fade * Math.min(1, after / 120);
-  drawCaption(ctx, paints, caption, table.w, table.h);
 }

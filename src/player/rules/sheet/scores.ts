@@ -193,7 +193,8 @@ export function savesOf(
   const later = new Set(classGrowth(s).flatMap(({ saves }) => saves ?? []));
   const saveProf = eachAbility((ability) => given.has(ability) || resilient.has(ability) || later.has(ability));
   const saveAuraMax = classLevel(s, "Paladin") >= 6 ? Math.max(1, s.mods.cha) : 0; // Aura of Protection
-  const saveAura = ch.hp?.cur === 0 || ch.auraOff ? 0 : saveAuraMax;
+  const isDown = typeof ch.hp?.cur === "number" && ch.hp.cur <= 0;
+  const saveAura = isDown || ch.auraOff ? 0 : saveAuraMax;
   const saves = eachAbility(
     (ability) => s.mods[ability] + (saveProf[ability] ? s.prof : 0) + s.itemBonus.saves + saveAura,
   );

@@ -1,5 +1,6 @@
 // What an item does to a sheet. Catalogue rows say it only in prose, which is read here as the books word it; nothing is
 // guessed from an item's rarity or kind.
+import { asText } from "../../../core/geo";
 import type { CharacterRecord, InventoryEntry, ItemSnapshot } from "../../character/types";
 import type { AbilityKey, AbilityMap } from "../../data/rows";
 import type { ItemBonus, ItemEffect } from "../types";
@@ -7,7 +8,7 @@ import type { ItemBonus, ItemEffect } from "../types";
 const needsAttunement = (it: ItemSnapshot): boolean => {
   const { attunement } = it;
   if (typeof attunement === "boolean") return attunement;
-  return !["", "false", "no"].includes((attunement ?? "").trim().toLowerCase()); // older copies hold words: "by a wizard"
+  return !["", "false", "no"].includes(asText(attunement).trim().toLowerCase()); // older copies hold words: "by a wizard"
 };
 
 const isWeapon = (it: ItemSnapshot): boolean => !!it.weapon_category || /weapon/i.test(it.type ?? "");

@@ -1,0 +1,109 @@
+import { cp, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { createAdaptorServer } from "@hono/node-server";
+import type { Page } from "@playwright/test";
+import { serveFiles } from "../server/files";
+import { dice, expect, test } from "./page";
+import { SITE, startTable } from "./table";
+
+/** Waits until the page's copy is whole and answers for it. */
+const copied = (page: Page) => page.waitForFunction(() => navigator.serviceWorker.controller !== null);
+
+/** The names of the copies, and what the newest holds of some files. */
+const copies = (page: Page) => page.evaluate(() => caches.keys());
+
+test("an evening alone goes on when the server is gone", async ({ open }) => {
+  test.setTimeout(60_000);
+  const table = await startTable();
+  const page = await open(`${table.url}/`, { device: "phone", copy: true, expects: [/ERR_CONNECTION_REFUSED/] });
+  await copied(page);
+  await table.close();
+
+  await page.getByRole("button", { name: "Play a ready-made hero" }).tap();
+  await page.getByRole("button", { name: /^Torva/ }).tap();
+  await page.getByRole("button", { name: "Greataxe: ATK +5" }).tap();
+  await page.getByRole("tab", { name: "Traits" }).tap();
+  await page.getByRole("button", { name: "Rage use 1 of 2, available" }).tap();
+  await page.getByRole("tab", { name: "Skills" }).tap();
+  await dice(page, [11, 20]);
+  await page.getByRole("button", { name: "Roll Perception, +3, proficient" }).tap();
+  await expect(page.locator("#rollCard .rc-total")).toHaveText("14");
+
+  await page.goto(`${table.url}/?key=x`); // an old link of the DM's
+  await page.getByRole("tab", { name: "Traits" }).tap();
+  await expect(page.getByRole("button", { name: "Rage use 1 of 2, spent" })).toBeVisible();
+});
+
+/** A site that can change while it is served, and whose server can fail. */
+async function serveCopy() {
+  const folder = await mkdtemp(join(tmpdir(), "kestrelon-site-"));
+  await cp(SITE, folder, { recursive: true });
+  const files = serveFiles([{ at: "", folder }]);
+  const failing = new Map<string, number>(); // path -> status
+  const server = createAdaptorServer({
+    fetch: async ({ url, headers }) => {
+      const { pathname } = new URL(url);
+      const status = failing.get(pathname);
+      if (status) return new Response(null, { status });
+      return (await files(pathname, headers)) ?? new Response(null, { status: 404 });
+    },
+  });
+  await new Promise<void>((done) => server.listen(0, "127.0.0.1", done));
+  const { port } = server.address() as { port: number };
+  return {
+    url: `http://127.0.0.1:${port}`,
+    failing,
+    /** Puts another version of the app on the site. */
+    async publish(version: string) {
+      const script = join(folder, "offline.js");
+      const text = await readFile(script, "utf8");
+      await writeFile(script, text.replace(/"version": "\w+"/, `"version": "${version}"`));
+    },
+    async close() {
+      server.close();
+      await rm(folder, { recursive: true, force: true });
+    },
+  };
+}
+
+test("an update comes whole or not at all", async ({ open }) => {
+  test.setTimeout(60_000);
+  const site = await serveCopy();
+  const page = await open(`${site.url}/`, { copy: true, expects: [/^404 for /] });
+  await copied(page);
+  const [first] = await copies(page);
+  const statusOf = (path: string, method = "GET") =>
+    page.evaluate(async ([path = "", method]) => (await fetch(path, { method })).status, [path, method]);
+  /** Looks for a new version; whether it was put in place. */
+  const update = () =>
+    page.evaluate(async () => {
+      const registration = await navigator.serviceWorker.ready;
+      const { installing } = await registration.update().catch(() => registration);
+      const worker = installing ?? registration.waiting;
+      while (worker && !["activated", "redundant"].includes(worker.state))
+        await new Promise((go) => setTimeout(go, 20));
+      return worker?.state ?? "none";
+    });
+
+  expect(await statusOf("/data/monsters.json")).toBe(200); // large: kept from now on
+  for (const status of [503, 429, 401]) {
+    site.failing.set("/js/player/app/boot.js", status);
+    await site.publish(`${status}0000000000000`);
+    expect(await update()).toBe("redundant");
+    expect(await copies(page)).toEqual([first]);
+  }
+  site.failing.set("/js/player/app/boot.js", 503);
+  expect(await statusOf("/js/player/app/boot.js?again=1")).toBe(200); // from the copy
+  site.failing.set("/styles/player.css", 404);
+  expect(await statusOf("/styles/player.css")).toBe(404); // as the server says
+  expect(await statusOf("/styles/player.css", "POST")).toBe(404);
+
+  site.failing.clear();
+  await site.publish("00000000000000ff");
+  expect(await update()).toBe("activated");
+  await expect(page.getByText("Kestrelon was updated.")).toBeVisible();
+  expect(await copies(page)).toEqual(["kestrelon-shell-00000000000000ff"]);
+  await site.close();
+  expect(await statusOf("/data/monsters.json")).toBe(200); // carried over
+});

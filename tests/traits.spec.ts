@@ -1,0 +1,193 @@
+import type { Page } from "@playwright/test";
+import { characterFile } from "../src/player/character/file";
+import type { CharacterRecord } from "../src/player/character/types";
+import type { MonsterRow } from "../src/player/data/rows";
+import { dice, expect, type Open, test } from "./page";
+import type { SheetKit } from "./pages/sheet";
+import { APP, heroOf, openCharacter, PLAYER, playAtTable } from "./phones";
+
+declare const kit: SheetKit;
+
+const base = { str: 14, dex: 12, con: 16, int: 14, wis: 14, cha: 14 };
+const hp = (cur: number) => ({ cur, temp: 0, rolls: [], bonusPerLevel: 0 });
+const named = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true });
+const tap = (page: Page, name: string | RegExp) => named(page, name).tap();
+const detail = (page: Page) => page.locator("#rollCard .rc-detail");
+const line = (page: Page, name: string) =>
+  page.locator("#pane-abilities .line", { has: page.getByText(name, { exact: true }) });
+
+/** A phone with the Traits tab of a character that came as a file. */
+async function traitsOf(open: Open, hero: CharacterRecord): Promise<Page> {
+  const page = await open(APP, { device: "phone" });
+  await page.getByText("More", { exact: true }).tap();
+  await tap(page, "Export or import a file");
+  const picking = page.waitForEvent("filechooser");
+  await tap(page, "Choose a file");
+  const { name, text } = characterFile(hero);
+  await (await picking).setFiles({ name, mimeType: "application/json", buffer: Buffer.from(text) });
+  await page.getByText(`Imported ${hero.name}`).waitFor();
+  await tap(page, "Back");
+  await tap(page, `Open ${hero.name}`);
+  await page.getByRole("tab", { name: "Traits" }).tap();
+  return page;
+}
+
+test("uses are spent, given back and put to work", async ({ open }) => {
+  const page = await traitsOf(
+    open,
+    heroOf(
+      "Garrick",
+      [
+        ["Fighter", 1],
+        ["Wizard", 4],
+      ],
+      { race: "Dragonborn", subrace: "Red", base, hp: hp(37), slots: [1, 1, 0, 0, 0, 0, 0, 0, 0] },
+    ),
+  );
+  const pane = page.locator("#pane-abilities");
+  const entry = pane.locator("details", { hasText: "Second Wind" });
+  await entry.locator("summary").tap();
+  await expect(entry.getByRole("button", { name: "1d10+1" })).toBeVisible();
+  const place = () => pane.evaluate(({ scrollTop }) => scrollTop);
+
+  // A square spends up to itself, a spent one gives back; what was open stays open.
+  const use = (state: string) => named(page, `Second Wind use 1 of 1, ${state}`);
+  await use("available").press("Enter");
+  await expect(use("spent")).toBeFocused();
+  await expect(line(page, "Second Wind")).toContainText("0/1 · short");
+  await expect(named(page, "Use: heal 1d10+1")).toBeDisabled();
+  const before = await place();
+  await use("spent").press("Enter");
+  await expect(use("available")).toBeFocused();
+  await expect(entry).toHaveAttribute("open");
+  expect([before > 0, await place()]).toEqual([true, before]);
+
+  await dice(page, [9, 10]);
+  await tap(page, "Use: heal 1d10+1");
+  await expect(detail(page)).toHaveText("Second Wind: rolled 10, +4 hit points (at your maximum)");
+  await expect(page.locator("#hdrHP")).toHaveText("41/41");
+  await expect(use("spent")).toBeVisible();
+
+  await tap(page, "Use: roll 2d6");
+  await expect(detail(page)).toHaveText("DC 14 · no uses left until a rest");
+  await expect(named(page, "Use: roll 2d6")).toHaveAttribute("title", "no uses left until a short or long rest");
+  await line(page, "Breath Weapon").getByRole("button", { name: "2d6", exact: true }).tap(); // it only rolls
+  await expect(page.locator("#rollCard")).toContainText("Breath Weapon");
+
+  await tap(page, "Use: recover slots");
+  const recovery = page.getByRole("dialog", { name: "Arcane Recovery" });
+  await expect(recovery).toContainText("up to 2 (half your wizard level of 4, rounded up)");
+  await tap(page, "Recover a level 2 slot");
+  await expect(recovery).toContainText("2 of 2 levels chosen");
+  await expect(named(page, "Recover a level 1 slot")).toBeDisabled();
+  await tap(page, "Recover");
+  await expect(page.locator("#toast")).toHaveText("Arcane Recovery: 2 slot levels back");
+  expect((await openCharacter(page))?.slots).toEqual([1, 0, 0, 0, 0, 0, 0, 0, 0]);
+  await expect(named(page, "Use: recover slots")).toHaveAttribute("title", "already used since your last long rest");
+});
+
+test("a pool is spent by the amount, and Channel Divinity has a card", async ({ open }) => {
+  const page = await traitsOf(
+    open,
+    heroOf(
+      "Maren",
+      [
+        ["Cleric", 6, "Life Domain"],
+        ["Paladin", 5, "Oath of Devotion"],
+      ],
+      { race: "Human", subrace: "Standard", base: { ...base, con: 15 }, hp: hp(88) },
+    ),
+  );
+  const toast = page.locator("#toast");
+  const amount = page.getByRole("spinbutton", { name: "Hit points to spend" });
+  await tap(page, "Spend…");
+  await expect(amount).toHaveValue("8");
+  await amount.fill("0");
+  await tap(page, "On someone else");
+  await expect(toast).toHaveText("how many hit points?");
+  await amount.fill("26");
+  await tap(page, "Heal me");
+  await expect(toast).toHaveText("only 25 left in the pool");
+  await amount.fill("19");
+  await tap(page, "Heal me");
+  await expect(toast).toHaveText("Lay on Hands: +8 hit points (11 over your maximum, still spent)");
+  await expect(line(page, "Lay on Hands")).toContainText("6 / 25 hit points · long");
+  await tap(page, "Spend…");
+  await tap(page, "Cure a poison (5 from the pool)");
+  await expect(line(page, "Lay on Hands")).toContainText("1 / 25 hit points");
+
+  const card = (name: string | RegExp) => page.locator(".card", { has: page.getByRole("heading", { name }) });
+  const channel = card("Channel Divinity · 2/2");
+  await expect(channel.locator(".name")).toHaveText([
+    "Channel Divinity",
+    "Channel Divinity",
+    "Channel Divinity",
+    "Channel Divinity: Turn Undead",
+    "Channel Divinity: Preserve Life",
+    "Channel Divinity: Sacred Weapon",
+    "Channel Divinity: Turn the Unholy",
+  ]);
+  await expect(card(/^Cleric$/)).toContainText(
+    "Channel Divinity and its effects: see the Channel Divinity card above.",
+  );
+  await tap(page, "Channel Divinity use 1 of 2, available");
+  await expect(card("Channel Divinity · 1/2")).toBeVisible();
+});
+
+test("conditions and the player's choice meet in a skill check", async ({ open, table }) => {
+  const { page, heard } = await playAtTable(
+    open,
+    table,
+    heroOf("Rook", [["Rogue", 1]], { race: "Elf", subrace: "High", base: { ...base, dex: 14 }, skills: ["stealth"] }),
+  );
+  await tap(page, "Hit points: open to change");
+  await tap(page, "Poisoned");
+  await tap(page, "Close");
+  await page.getByRole("tab", { name: "Skills" }).tap();
+  await expect(page.getByText("Poisoned: Disadvantage on ability checks")).toBeVisible();
+
+  const stealth = "Roll Stealth, +5, proficient";
+  await dice(page, [15, 20], [8, 20]);
+  await tap(page, stealth);
+  await expect(detail(page)).toHaveText("d20 (15, 8 → 8) +5 = 13 · Disadvantage");
+  await tap(page, "Advantage");
+  await dice(page, [12, 20]);
+  await tap(page, stealth);
+  await expect(page.locator("#rollCard")).toContainText("Stealth (poisoned cancels it)");
+  await expect(detail(page)).toHaveText("d20 (12) +5 = 17");
+  await expect(page.locator("#pane-skills .modes").getByRole("button", { pressed: true })).toHaveText("Normal");
+  await expect
+    .poll(() => heard("roll:report"))
+    .toMatchObject([
+      { kind: "check", expr: "1d20+5", total: 13, note: "Stealth (poisoned) · dis" },
+      { kind: "check", total: 17, rolls: [12] },
+    ]);
+});
+
+test("a creature opens by its name or its row, and a broken part costs only itself", async ({ open }) => {
+  const page = await open(PLAYER);
+  await expect(named(page, "Play a ready-made hero")).toBeVisible(); // over everything, once
+  const sheet = page.getByRole("dialog").last();
+  const show = (creature: MonsterRow | string) => page.evaluate((what) => kit.openStatblock(what), creature);
+
+  await show("aboleth");
+  await expect(sheet.getByRole("heading", { name: "Aboleth" })).toBeVisible();
+  await expect(sheet).toContainText("Large · Aberration · Lawful Evil");
+  await expect(sheet.getByRole("button", { name: "atk +9" }).first()).toBeVisible();
+  await show("Nobody");
+  await expect(page.locator("#toast")).toHaveText('no statblock for "Nobody"');
+
+  const attacks = [
+    null,
+    { name: "Bite", hit: 0, dc: { val: 14, abil: "con" }, dmg: [{ type: "acid" }, { dice: "2d6 + 3", type: "acid" }] },
+    { name: "Gaze", text: "It stares.", dc: 13, dmg: "much" },
+    { name: "Nap", dc: { abil: "WIS" } },
+  ];
+  await show({ name: "Blob", str: 7, spell_atk: 0, traits: "It wobbles.", traits_list: [], attacks } as never);
+  await expect(sheet.locator(".scores .fig")).toHaveText(["−2", "—", "—", "—", "—", "—"]);
+  await expect(sheet.locator(".row").getByText(/./)).toHaveText(["atk +0", "DC 14 CON", "2d6+3", "DC 13"]);
+  await expect(sheet.locator("dl").last()).toHaveText("SpellcastingDC — · attack +0");
+  await sheet.getByRole("button", { name: "2d6+3" }).click();
+  await expect(page.locator("#rollCard")).toContainText("Blob Bite acid");
+  await expect(detail(page)).toHaveText(/^2d6 \(\d, \d\) \+3 = \d+$/);
+});
