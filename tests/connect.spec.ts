@@ -14,13 +14,21 @@ test("says under the box where its text leads", async ({ open }) => {
   }
 });
 
+test("leads to the Player page on this device and back", async ({ open }) => {
+  const page = await open("/connect.html", { device: "phone" });
+  await page.getByRole("link", { name: "Use this device instead" }).click();
+  await page.waitForURL("**/player.html");
+  await expect(page.locator("#jwBoot")).toHaveCount(0);
+  await page.evaluate(() => location.assign("connect.html")); // as "Join a table" does
+  await expect(page.getByRole("heading", { name: "Join a table" })).toBeVisible();
+});
+
 /** The table under the name by which its own page may ask it. */
 const origin = (port: number) => `http://localhost:${port}`;
 
 test("joins a table, and offers it to a player who comes back", async ({ open, table }) => {
   test.slow(); // loads the Player app twice
-  // The Player page asks the browser to fade between pages, and the browser reports that this one does not.
-  const page = await open("/connect.html", { device: "phone", expects: [/exception: $/] });
+  const page = await open("/connect.html", { device: "phone" });
   const box = page.getByLabel("Join code or link");
   const status = page.locator("#statusMsg");
   await box.fill(`${origin(table.port)}/?key=${table.playerKey}`);

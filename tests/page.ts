@@ -91,7 +91,7 @@ export const test = base.extend<{ open: Open }, { table: Table }>({
       const note = (what: string) => {
         if (!expected.some((pattern) => pattern.test(what))) trouble.push(`${page.url()}: ${what}`);
       };
-      page.on("pageerror", (error) => note(`exception: ${error.stack ?? error.message}`));
+      page.on("pageerror", (error) => note(`exception: ${error.stack || `${error.name} ${error.message}`}`));
       page.on("console", (message) => {
         // The browser's line for a failed request names no address: the request itself is noted below.
         if (message.text().startsWith("Failed to load resource")) return;

@@ -183,6 +183,8 @@ function leaveFor(url: string): void {
   } catch {
     // coming back then connects again instead of asking
   }
+  // A table's page does not fade in, and the browser reports an error when only one of two pages asks for it.
+  document.getElementById("jwFade")?.remove();
   location.href = url;
 }
 
@@ -280,7 +282,9 @@ function showFailure(origin: string, key: string, reason: JoinFailure): void {
     joinAnyway().hidden = false;
     joinAnyway().onclick = () => leaveFor(playerUrl(origin, key));
   }
-  if (!lanOrigin(origin)) box().select(); // a pasted new link replaces it
+  if (lanOrigin(origin)) return;
+  box().focus(); // not every browser does so with the selection
+  box().select(); // a pasted new link replaces it
 }
 
 /** Joins: looks a code up, asks the table, remembers it and goes there, or says why not. Never rejects. */
