@@ -2,6 +2,7 @@
 //
 // Usually there is one copy of a character. A second window that edits it too finds the first one's edits in the way, which
 // it does not have, and keeps a copy of its own beside.
+import { migrate } from "../character/record";
 import type { CharacterRecord } from "../character/types";
 import { isRecord } from "../character/values";
 import { playerMode } from "./app";
@@ -49,12 +50,19 @@ function parse(text: string | null): DeviceCopy | null {
     const copy: unknown = JSON.parse(text);
     if (!isRecord(copy) || !isRecord(copy.data)) return null;
     const { data, base, sent } = copy as unknown as DeviceCopy;
-    for (const c of [base, ...(sent ?? []).map((link) => link.data)])
+    for (const c of [data, base, ...(sent ?? []).map((link) => link.data)]) {
       if (c?.portrait === SAME_PICTURE) c.portrait = data.portrait;
+      if (c) migrate(c); // all alike, or what a newer version adds would look like an edit
+    }
     return copy as unknown as DeviceCopy;
   } catch {
     return null;
   }
+}
+
+/** The states that a copy knows of, oldest first. Its last is another window's, which may still live. */
+export function linksOf({ dirty, data, sent = [] }: DeviceCopy): Link[] {
+  return dirty ? [...sent, { data, on: null }] : [];
 }
 
 // ---------------------------------------------------------------- on the device
