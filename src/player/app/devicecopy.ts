@@ -84,11 +84,13 @@ const readAll = (isWanted: (key: string) => boolean): (KeptCopy & { copy: Device
     return text && copy ? { key, text, dirty: copy.dirty === true, copy } : [];
   });
 
-/** All copies kept of a character, the last one first. None while alone. */
+/** All copies kept of a character, the one on the table's latest revision first. None while alone. */
 export function deviceCopiesOf(id: string): (KeptCopy & { copy: DeviceCopy })[] {
   if (playerMode() !== "hosted" || !id) return [];
   const main = PREFIX + id;
-  return readAll((key) => key === main || key.startsWith(main + BESIDE)).sort((a, b) => b.copy.at - a.copy.at);
+  return readAll((key) => key === main || key.startsWith(main + BESIDE)).sort(
+    ({ copy: a }, { copy: b }) => (b.data._rev ?? 0) - (a.data._rev ?? 0) || b.at - a.at,
+  );
 }
 
 /** The copy kept for a character; null while alone, and for one that is missing or cannot be read. */

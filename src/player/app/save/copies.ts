@@ -6,7 +6,7 @@ import { hooks } from "../hooks";
 import { toast } from "../sheets";
 import { type Chain, carry, holds, revisionOf } from "./ledger";
 import { become } from "./refresh";
-import { keepCopy, type SaveLifecycle, seal } from "./state";
+import { keepCopy, letCopyGo, type SaveLifecycle, seal } from "./state";
 
 /** A copy as it lies there, with what it holds. */
 export type Copy = KeptCopy & { copy: DeviceCopy };
@@ -28,6 +28,8 @@ export function addKept(life: SaveLifecycle, copies: readonly Copy[]): Copy[] {
   const added: Copy[] = [];
   for (const kept of copies) {
     if (!kept.dirty || kept.text === life.kept?.text) continue;
+    if (life.isBlind && !kept.copy.base) continue; // two that lost their base wait for the table's record
+    letCopyGo(life);
     if (life.edited) seal(life, null);
     const chain = chainOf(kept.copy, life);
     const here = life.sent.at(-1)?.data ?? life.base;

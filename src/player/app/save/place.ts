@@ -7,7 +7,7 @@ import { writeKey } from "../device";
 import { toast } from "../sheets";
 import { handOf, holds } from "./ledger";
 import { read } from "./refresh";
-import { isJoined, open, type SaveLifecycle } from "./state";
+import { heedOtherWindows, isJoined, open, type SaveLifecycle } from "./state";
 
 const nameOf = ({ record }: SaveLifecycle): string => record.name.trim();
 
@@ -33,10 +33,12 @@ export interface Place {
 
 /** Finds its place; null when the characters that are there cannot be read, so that any id may be taken. */
 export async function placeOf(life: SaveLifecycle): Promise<Place | null> {
-  const { record, base, sent, taken } = life;
+  const { record, base, taken } = life;
   if (!needsPlace(life)) return { id: record.id };
   const listed = await store.listStrict();
   if (!listed) return null;
+  heedOtherWindows(life);
+  const { sent } = life;
   // Once a new character has left this page, it may have got to the table without this page hearing of it.
   for (const { id } of listed.filter(({ mine }) => mine && !base && sent.length > 0)) {
     const found = await read(id);

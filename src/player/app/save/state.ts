@@ -144,16 +144,21 @@ export function letCopyGo(life: SaveLifecycle): void {
   life.kept = null;
   if (!state) return;
   const { sent, base } = life;
-  const last = sent.at(-1)?.data ?? base;
-  const isNothing = last && (holds(last, state) || (!sent.length && !isEdited(last, state)));
-  if (!isNothing) sent.push({ data: state, on: null });
+  const known = sent.find(({ data }) => markOf(data) === markOf(state));
+  if (known) known.on = null;
+  else if (sent.length || !base || (!holds(base, state) && isEdited(base, state))) sent.push({ data: state, on: null });
   life.mark = nextMark(life.mark);
+}
+
+/** Notices when another window of this device has taken up this window's copy. */
+export function heedOtherWindows(life: SaveLifecycle): void {
+  if (life.kept && !isUntouched(life.kept)) letCopyGo(life);
 }
 
 /** Writes down what a reload needs to go on from here. To be done before anything is sent. */
 export function keepCopy(life: SaveLifecycle): void {
   if (!isJoined) return;
-  if (life.kept && !isUntouched(life.kept)) letCopyGo(life);
+  heedOtherWindows(life);
   const { base, record, mark, isBlind } = life;
   const data = asLink(life, record, mark);
   const sent = isBlind && base ? [{ data: base, on: null }, ...life.sent] : life.sent;

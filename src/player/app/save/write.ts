@@ -177,7 +177,7 @@ async function refused(
   if (code === "unclaimed" && life === open()) return claim(life);
 
   // It never arrives, so that its edits go with the next; but a request before this one may have.
-  if (link) link.on = isRepeated ? null : -1;
+  if (link && link.on !== null) link.on = isRepeated ? null : -1;
   dropOver(life, revisionOf(life.base));
   life.failed = true;
   life.refused = true;
