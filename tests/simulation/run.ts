@@ -278,15 +278,17 @@ async function settle(run: Run): Promise<void> {
       id = waiting()?.slice("jwp_device_copy:".length).split("\n")[0];
     }
   }
-  // A device that still has edits of a character gets it back to send them.
+  // A device that still has edits of a character gets it back to send them, from whichever window has them.
   for (const device of devices) {
     for (const id of world.sheets.keys()) {
-      const screen = device.screens[0]!;
       await handOver(run, id, device.id);
-      await world.pass(1000);
-      void screen.save.loadCharacter(id);
-      await world.pass(2 * MINUTE);
       if (characters.holder(id) !== device.id) throw new Error(`${id} did not come to ${device.id}`);
+      await world.pass(1000);
+      for (const { save } of device.screens) {
+        void save.loadCharacter(id);
+        await world.pass(MINUTE);
+      }
+      await world.pass(MINUTE);
     }
   }
 }

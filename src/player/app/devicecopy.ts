@@ -84,11 +84,11 @@ const readAll = (isWanted: (key: string) => boolean): (KeptCopy & { copy: Device
     return text && copy ? { key, text, dirty: copy.dirty === true, copy } : [];
   });
 
-/** All copies kept of a character, the one on the table's latest revision first. None while alone. */
-export function deviceCopiesOf(id: string): (KeptCopy & { copy: DeviceCopy })[] {
+/** All copies kept of a character but `own`, the one on the table's latest revision first. None while alone. */
+export function deviceCopiesOf(id: string, own: KeptCopy | null = null): (KeptCopy & { copy: DeviceCopy })[] {
   if (playerMode() !== "hosted" || !id) return [];
   const main = PREFIX + id;
-  return readAll((key) => key === main || key.startsWith(main + BESIDE)).sort(
+  return readAll((key) => key !== own?.key && (key === main || key.startsWith(main + BESIDE))).sort(
     ({ copy: a }, { copy: b }) => (b.data._rev ?? 0) - (a.data._rev ?? 0) || b.at - a.at,
   );
 }

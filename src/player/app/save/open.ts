@@ -109,7 +109,8 @@ export async function loadCharacter(id: string): Promise<void> {
 }
 
 /** The saving of a character that is open, or was left before all of it was stored. */
-const find = (id: string): SaveLifecycle | undefined => lifecycles().find(({ record }) => record.id === id);
+const find = (id: string): SaveLifecycle | undefined =>
+  [open(), ...lifecycles()].find((life) => life?.record.id === id) ?? undefined;
 
 function openStored(fresh: CharacterRecord, copies: readonly Copy[]): void {
   if (!mayLeave(fresh.id)) return;

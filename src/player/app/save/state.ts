@@ -175,11 +175,8 @@ export function keepCopy(life: SaveLifecycle): void {
 export function settleCopies(life: SaveLifecycle, ...before: string[]): void {
   const { base } = life;
   if (!isJoined || !base) return;
-  for (const kept of [base.id, ...before].flatMap(deviceCopiesOf)) {
-    if (!kept.dirty || !holdsAll(base, { base: kept.copy.base, sent: linksOf(kept.copy) })) continue;
-    dropKeptCopy(kept);
-    if (life.kept?.key === kept.key) life.kept = null;
-  }
+  for (const kept of [base.id, ...before].flatMap((id) => deviceCopiesOf(id, life.kept)))
+    if (kept.dirty && holdsAll(base, { base: kept.copy.base, sent: linksOf(kept.copy) })) dropKeptCopy(kept);
   if (life === open() || isUnsaved(life)) keepCopy(life);
   else if (life.kept) dropKeptCopy(life.kept);
 }
