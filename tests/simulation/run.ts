@@ -132,11 +132,17 @@ async function give(run: Run): Promise<void> {
   if (chance.is(0.5)) world.tell({ t: "char:saved", id: to, rev: given.rev });
 }
 
-async function handOver({ world }: Run, id: string, device: string | null): Promise<void> {
+async function handOver(run: Run, id: string, device: string | null): Promise<void> {
+  const { world } = run;
   // Not before the phone that made it knows that it is there.
   const hero = heroOf(world.sheets.get(id));
   const texts = world.devices.flatMap(({ storage }) => [...storage.texts]);
   if (texts.some(([key, text]) => key.includes(":unnamed") && text.includes(`"${hero}"`))) return;
+  const open = world.devices.flatMap(({ screens }) => screens.map(({ app }) => app.char));
+  if (open.some((c) => c?.id.startsWith("unnamed") && heroOf(c) === hero)) return;
+  // Nor does another of its windows hear of it any more, that has the same new character.
+  const holder = world.devices.find((one) => one.id === world.characters.holder(id));
+  if (holder && holder.screens.length > 1 && holder.id !== device) run.twice.add(hero);
   const given = await world.characters.assign(id, device);
   if (!given.ok || given.before === device) return;
   world.tell({ t: "char:moved", char: id }, (one) => one.id === given.before);
@@ -218,7 +224,10 @@ async function step(run: Run): Promise<void> {
   } else if (roll < 86) {
     if (run.heroes.length < 5 && !screen.isFrozen) begin(run, screen);
   } else if (roll < 89) {
-    if (!screen.isFrozen && screen.app.char) void screen.nameCharacter(chance.of(["Ana", "Bea", "Ömer", "名"]));
+    // Two names for one new character, given in two windows at once, make two characters.
+    const c = screen.isFrozen ? null : screen.app.char;
+    if (c && !(c.name && c.id.startsWith("unnamed")))
+      void screen.nameCharacter(chance.of(["Ana", "Bea", "Ömer", "名"]));
   } else if (roll < 91) {
     const id = chance.of([...world.sheets.keys()]);
     if (id) await handOver(run, id, chance.is(0.2) ? null : chance.of(devices).id);
@@ -230,6 +239,15 @@ async function step(run: Run): Promise<void> {
       for (const hero of run.heroes) if (key.includes(":unnamed") && text.includes(`"${hero}"`)) run.twice.add(hero);
   } else if (roll < 97) world.link(device, !device.isLinked);
   else world.wire = chance.of(["good", "poor", "no saves"]);
+  if (process.env.DBG)
+    for (const d of devices)
+      for (const [k, v] of d.storage.texts)
+        if (k.includes("copy")) {
+          const c = JSON.parse(v);
+          world.note(
+            `    ${d.id} ${d.mood} ${JSON.stringify(k.slice(16))} dirty ${c.dirty} base ${c.base?._rev} ${c.base?._writes} sent ${(c.sent ?? []).map((l: any) => `${l.on}:${l.data._writes.at(-1)}`)} data ${c.data._writes.at(-1)}`,
+          );
+        }
   await world.pass(chance.of([0, 0, 50, 300, 1000, 5000]));
 }
 
@@ -260,15 +278,17 @@ async function settle(run: Run): Promise<void> {
       id = waiting()?.slice("jwp_device_copy:".length).split("\n")[0];
     }
   }
-  // A device that still has edits of a character gets it back to send them.
+  // A device that still has edits of a character gets it back to send them, from whichever window has them.
   for (const device of devices) {
     for (const id of world.sheets.keys()) {
-      const screen = device.screens[0]!;
       await handOver(run, id, device.id);
-      await world.pass(1000);
-      void screen.save.loadCharacter(id);
-      await world.pass(2 * MINUTE);
       if (characters.holder(id) !== device.id) throw new Error(`${id} did not come to ${device.id}`);
+      await world.pass(1000);
+      for (const { save } of device.screens) {
+        void save.loadCharacter(id);
+        await world.pass(MINUTE);
+      }
+      await world.pass(MINUTE);
     }
   }
 }

@@ -77,7 +77,7 @@ const START = Date.UTC(2027, 0, 1);
 function makeClock() {
   let now = START;
   const events: Event[] = []; // the next is the last
-  const settled = () => new Promise((done) => setImmediate(done));
+  const settled = () => new Promise<void>((done) => process.nextTick(done)); // after all that is ready to run
   return {
     now: () => now,
     after(ms: number, run: () => unknown): () => void {

@@ -2,6 +2,7 @@
 //
 // Usually there is one copy of a character. A second window that edits it too finds the first one's edits in the way, which
 // it does not have, and keeps a copy of its own beside.
+import { migrate } from "../character/record";
 import type { CharacterRecord } from "../character/types";
 import { isRecord } from "../character/values";
 import { playerMode } from "./app";
@@ -49,12 +50,19 @@ function parse(text: string | null): DeviceCopy | null {
     const copy: unknown = JSON.parse(text);
     if (!isRecord(copy) || !isRecord(copy.data)) return null;
     const { data, base, sent } = copy as unknown as DeviceCopy;
-    for (const c of [base, ...(sent ?? []).map((link) => link.data)])
+    for (const c of [data, base, ...(sent ?? []).map((link) => link.data)]) {
       if (c?.portrait === SAME_PICTURE) c.portrait = data.portrait;
+      if (c) migrate(c); // all alike, or what a newer version adds would look like an edit
+    }
     return copy as unknown as DeviceCopy;
   } catch {
     return null;
   }
+}
+
+/** The states that a copy knows of, oldest first. Its last is another window's, which may still live. */
+export function linksOf({ dirty, data, sent = [] }: DeviceCopy): Link[] {
+  return dirty ? [...sent, { data, on: null }] : [];
 }
 
 // ---------------------------------------------------------------- on the device
@@ -76,11 +84,13 @@ const readAll = (isWanted: (key: string) => boolean): (KeptCopy & { copy: Device
     return text && copy ? { key, text, dirty: copy.dirty === true, copy } : [];
   });
 
-/** All copies kept of a character, the last one first. None while alone. */
-export function deviceCopiesOf(id: string): (KeptCopy & { copy: DeviceCopy })[] {
+/** All copies kept of a character but `own`, the one on the table's latest revision first. None while alone. */
+export function deviceCopiesOf(id: string, own: KeptCopy | null = null): (KeptCopy & { copy: DeviceCopy })[] {
   if (playerMode() !== "hosted" || !id) return [];
   const main = PREFIX + id;
-  return readAll((key) => key === main || key.startsWith(main + BESIDE)).sort((a, b) => b.copy.at - a.copy.at);
+  return readAll((key) => key !== own?.key && (key === main || key.startsWith(main + BESIDE))).sort(
+    ({ copy: a }, { copy: b }) => (b.data._rev ?? 0) - (a.data._rev ?? 0) || b.at - a.at,
+  );
 }
 
 /** The copy kept for a character; null while alone, and for one that is missing or cannot be read. */

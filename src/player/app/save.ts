@@ -7,7 +7,7 @@ import { readKey, writeKey } from "./device";
 import { grantOntoCopy } from "./merge";
 import { revisionOf } from "./save/ledger";
 import { catchUp, expectRevision } from "./save/refresh";
-import { heedOtherWindows, isReadOnly, isUnsaved, keepCopy, open, paintUnsaved } from "./save/state";
+import { dropOver, isReadOnly, isUnsaved, keepCopy, letCopyGo, open, paintUnsaved } from "./save/state";
 import { resumeSaving, save, saveSoon } from "./save/write";
 import { toast } from "./sheets";
 
@@ -73,7 +73,7 @@ export function noteDeath(cause: "saves" | "massive"): void {
 export function grantApplied(msg: ItemGrant): void {
   const life = open();
   if (!life?.base || msg.to !== life.record.id) return;
-  heedOtherWindows(life); // what they took is without the gift, like everything else here until now
+  letCopyGo(life); // it is without the gift, like everything else here until now
   const { base, record } = life;
   for (const state of [base, ...life.sent.map(({ data }) => data)]) {
     grantOntoCopy(state, msg);
@@ -83,10 +83,7 @@ export function grantApplied(msg: ItemGrant): void {
   if (msg.rev === revisionOf(base) + 1) {
     base._rev = msg.rev;
     record._rev = msg.rev;
-    // What was written on the revision before it can no longer arrive.
-    const left = life.sent.filter(({ on }) => on === null);
-    life.edited ||= left.length < life.sent.length;
-    life.sent = left;
+    dropOver(life, msg.rev);
   }
   keepCopy(life);
 }

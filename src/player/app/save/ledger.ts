@@ -12,7 +12,7 @@
 // copy kept on the device, and another window of the device that took up this window's copy.
 import { newId } from "../../../core/geo";
 import type { CharacterRecord } from "../../character/types";
-import { copyOf, mergeEdits } from "../merge";
+import { copyOf, isEdited, mergeEdits } from "../merge";
 
 /** A state that has left the page, so that the table may come to hold it without this page hearing of it. */
 export interface Link {
@@ -62,10 +62,28 @@ export function holds(c: CharacterRecord, state: CharacterRecord): boolean {
   return !!mark && !!c._writes?.some((one) => handOf(one) === handOf(mark) && countOf(one) >= countOf(mark));
 }
 
+/** Whether a record holds every edit of a chain. */
+export function holdsAll(c: CharacterRecord, { base, sent }: Chain): boolean {
+  let from = base;
+  return sent.every(({ data }) => {
+    const isIn = holds(c, data) || (!!from && !isEdited(from, data));
+    from = data;
+    return isIn;
+  });
+}
+
 /** A record as the next link of its chain. It shares everything but its marks with that record: copy it to keep it. */
 export function asLink({ base, sent }: Chain, record: CharacterRecord, mark: string): CharacterRecord {
   const before = sent.at(-1)?.data ?? base;
   return { ...record, _rev: base?._rev, _writes: withMark(before?._writes ?? [], mark) };
+}
+
+/**
+ * Whether a state can no longer arrive and need not be told from the one after it, whose mark is `next`. A hand's mark
+ * stands for all that it did before, but for nothing that another hand did.
+ */
+export function isOver({ data, on }: Link, next: string, revision: number): boolean {
+  return on !== null && on < revision && handOf(markOf(data)) === handOf(next);
 }
 
 // ---------------------------------------------------------------- onto a newer record
@@ -82,10 +100,11 @@ export function carry(
   const record = copyOf(fresh);
   const left: Link[] = [];
   let from = base ?? fresh;
-  for (const { data, on } of sent) {
+  for (const [i, { data, on }] of sent.entries()) {
     if (!holds(fresh, data)) {
-      if (on !== null && on < revisionOf(fresh)) continue;
-      if (mergeEdits(from, data, record, note).length)
+      if (isOver({ data, on }, markOf(sent[i + 1]?.data ?? null), revisionOf(fresh))) continue; // its edits go with the next
+      // A state that says nothing new still has to be known, after others: its mark stands for theirs as well.
+      if (mergeEdits(from, data, record, note).length || left.length)
         left.push({ on, data: copyOf(asLink({ base: fresh, sent: left }, record, markOf(data))) });
     }
     from = data;

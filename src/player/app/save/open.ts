@@ -4,19 +4,12 @@ import { blankCharacter, migrate, PROVISIONAL_RE } from "../../character/record"
 import type { CharacterRecord } from "../../character/types";
 import { bus, type CharReason, char, fire, LAST_CHARACTER_KEY, replaceChar } from "../app";
 import { writeKey } from "../device";
-import {
-  type DeviceCopy,
-  deviceCopiesOf,
-  dropDeviceCopies,
-  dropKeptCopy,
-  type KeptCopy,
-  touch,
-  unsentIds,
-} from "../devicecopy";
-import { disarmSummon, disarmTemplate, getArmedSummon, getArmedTemplate, hooks } from "../hooks";
+import { deviceCopiesOf, dropDeviceCopies, linksOf, unsentIds } from "../devicecopy";
+import { disarmSummon, disarmTemplate, getArmedSummon, getArmedTemplate } from "../hooks";
 import { copyOf } from "../merge";
 import { toast } from "../sheets";
-import { carry, holds, type Link, revisionOf } from "./ledger";
+import { addKept, type Copy, replaceCopies, rescueCopy } from "./copies";
+import { revisionOf } from "./ledger";
 import { setOpenedOffline } from "./line";
 import { isNews, read, take } from "./refresh";
 import {
@@ -100,6 +93,7 @@ export async function loadCharacter(id: string): Promise<void> {
     else {
       known.refused = false;
       if (isNews(known, found.data)) take(known, found.data);
+      replaceCopies(known, addKept(known, copies));
       if (isUnsaved(known)) saveSoon(known);
       if (known !== open() && mayLeave(id)) show(known.record, "load");
     }
@@ -110,30 +104,21 @@ export async function loadCharacter(id: string): Promise<void> {
     const unsent = copies.find(({ dirty }) => dirty);
     if (found.status === 404 && unsent) return openCopy(id, copies, false);
     toast(`could not open ${id}`);
-    if (unsent) rescue(unsent, "This character now belongs to another player at the table.");
+    if (unsent) rescueCopy(unsent, "This character now belongs to another player at the table.");
   }
 }
 
 /** The saving of a character that is open, or was left before all of it was stored. */
-const find = (id: string): SaveLifecycle | undefined => lifecycles().find(({ record }) => record.id === id);
-
-type Copy = KeptCopy & { copy: DeviceCopy };
-
-/** Offers a copy as a file that nothing here can take in. */
-function rescue(kept: Copy, why: string): void {
-  if (!hooks.fileRescue) return;
-  hooks.fileRescue(`${why} Write your copy to a file so your changes are not lost.`, migrate(kept.copy.data));
-  dropKeptCopy(kept);
-}
+const find = (id: string): SaveLifecycle | undefined =>
+  [open(), ...lifecycles()].find((life) => life?.record.id === id) ?? undefined;
 
 function openStored(fresh: CharacterRecord, copies: readonly Copy[]): void {
   if (!mayLeave(fresh.id)) return;
-  const { record, sent, added } = withKept(fresh, copies);
-  const life = lookAfter(record, fresh);
-  life.sent = sent;
-  show(record, "load");
+  const life = lookAfter(fresh, fresh);
+  const added = addKept(life, copies);
+  show(fresh, "load");
   replaceCopies(life, added);
-  if (!sent.length) return;
+  if (!isUnsaved(life)) return;
   const isNewer = added.some(({ copy }) => revisionOf(copy.base) !== revisionOf(fresh));
   if (isNewer) toast("this sheet also changed on another screen - kept the changes made on this phone too", "warn");
   else toast("sent the changes kept on this phone", "ok");
@@ -145,14 +130,20 @@ function openCopy(id: string, copies: readonly Copy[], isOffline: boolean): void
   const [last, ...others] = copies;
   if (!last) toast(`could not open ${id}`);
   if (!last || !mayLeave(id)) return;
-  const { base, data, sent = [] } = last.copy;
-  const rest = withKept(data, others);
-  const life = lookAfter(rest.record, isOffline ? (base ?? data) : null);
-  life.isBlind = isOffline && last.dirty && !base;
-  life.sent = last.dirty ? [...sent, { data, on: null }, ...rest.sent] : rest.sent;
+  const { base, data } = last.copy;
+  const links = linksOf(last.copy);
+  const life = lookAfter(migrate(copyOf(data)), null);
+  if (isOffline) {
+    // Without its base the oldest state has to do, whose own edits cannot be told from the rest.
+    life.isBlind = last.dirty && !base;
+    life.edited = life.isBlind;
+    life.base = copyOf(base ?? (links.shift()?.data || data));
+  }
+  life.sent = links;
+  const added = addKept(life, others);
   if (isOffline) showOffline(life);
   else show(life.record, "load");
-  replaceCopies(life, [last, ...rest.added]);
+  replaceCopies(life, [last, ...added]);
   if (!isOffline && isUnsaved(life)) saveSoon(life);
 }
 
@@ -163,43 +154,6 @@ function showOffline(life: SaveLifecycle): void {
   if (life.failed) retryLater(life);
   const unsent = life.failed ? "; your changes will be sent when the server is back" : "";
   toast(`offline - opened the copy on this phone${unsent}`, "warn");
-}
-
-// ---------------------------------------------------------------- the copies on this device
-
-/** A record with the unsent edits of copies on top, and which copies those were. */
-function withKept(
-  stored: CharacterRecord,
-  copies: readonly Copy[],
-): { record: CharacterRecord; sent: Link[]; added: Copy[] } {
-  let record = copyOf(stored);
-  const all: Link[] = [];
-  const added: Copy[] = [];
-  for (const kept of copies.filter(({ dirty }) => dirty)) {
-    const { base, data, sent = [] } = kept.copy;
-    const here = all.at(-1)?.data ?? stored;
-    const isSame = revisionOf(data) > 0 && revisionOf(data) === revisionOf(stored);
-    const links = [...sent, { data, on: null }];
-    const isKnown = links.some((link) => holds(here, link.data));
-    // Edits can be told only from what they were made on. A copy that was never at a table is another character's.
-    if (!isKnown && !isSame && !revisionOf(base)) {
-      if (revisionOf(stored)) rescue(kept, "The copy on this phone could not be merged with the newer sheet.");
-      continue;
-    }
-    const carried = carry({ base: base ?? (isSame ? stored : null), sent: links }, here, (text) => toast(text, "warn"));
-    record = carried.record;
-    all.push(...carried.sent);
-    added.push(kept);
-  }
-  return { record: migrate(record), sent: all, added };
-}
-
-/** Keeps one copy in place of those that went into it. */
-function replaceCopies(life: SaveLifecycle, copies: readonly Copy[]): void {
-  keepCopy(life);
-  for (const kept of copies)
-    if (life.kept) dropKeptCopy(kept);
-    else touch(kept);
 }
 
 // ---------------------------------------------------------------- beginning and letting go
@@ -223,9 +177,8 @@ function sendNamed(): void {
     if (!PROVISIONAL_RE.test(id) || find(id)) continue;
     const kept = deviceCopiesOf(id)[0];
     if (!kept?.copy.data.name?.trim()) continue;
-    const { data, sent = [] } = kept.copy;
-    const life = lookAfter(migrate(copyOf(data)), null);
-    life.sent = [...sent, { data, on: null }];
+    const life = lookAfter(migrate(copyOf(kept.copy.data)), null);
+    life.sent = linksOf(kept.copy);
     replaceCopies(life, [kept]);
     void save(life);
   }

@@ -7,7 +7,7 @@ import { writeKey } from "../device";
 import { toast } from "../sheets";
 import { handOf, holds } from "./ledger";
 import { read } from "./refresh";
-import { isJoined, open, type SaveLifecycle } from "./state";
+import { heedOtherWindows, isJoined, open, type SaveLifecycle } from "./state";
 
 const nameOf = ({ record }: SaveLifecycle): string => record.name.trim();
 
@@ -25,35 +25,35 @@ function wantedId(life: SaveLifecycle): string {
   return stem && !PROVISIONAL_RE.test(stem) ? stem : `pc_${handOf(life.sent[0]?.data._writes?.[0] ?? life.mark)}`;
 }
 
-/** The id to write it under; null when the characters that are there cannot be read, so that any id may be taken. */
-export async function placeOf(life: SaveLifecycle): Promise<string | null> {
-  if (!needsPlace(life)) return life.record.id;
-  const tried = life.sent.find(({ data }) => data.id !== life.record.id && !life.taken.has(data.id));
-  if (tried) return tried.data.id; // whether it has that place already, only the table knows
+/** Where a character belongs. */
+export interface Place {
+  id: string;
+  there?: CharacterRecord; // it is there already
+}
+
+/** Finds its place; null when the characters that are there cannot be read, so that any id may be taken. */
+export async function placeOf(life: SaveLifecycle): Promise<Place | null> {
+  const { record, base, taken } = life;
+  if (!needsPlace(life)) return { id: record.id };
   const listed = await store.listStrict();
   if (!listed) return null;
+  heedOtherWindows(life);
+  const { sent } = life;
+  // Once a new character has left this page, it may have got to the table without this page hearing of it.
+  for (const { id } of listed.filter(({ mine }) => mine && !base && sent.length > 0)) {
+    const found = await read(id);
+    if (!found.ok) return null;
+    if (sent.some(({ data }) => holds(found.data, data))) return { id, there: found.data };
+  }
+  const tried = sent.find(({ data }) => data.id !== record.id && !taken.has(data.id));
+  if (tried) return { id: tried.data.id };
   const name = nameOf(life);
-  const others = listed.filter((row) => row.id !== life.base?.id);
-  if (name && !life.taken.size && others.some((row) => row.name?.trim().toLowerCase() === name.toLowerCase()))
+  const others = listed.filter((row) => row.id !== base?.id);
+  if (name && !taken.size && others.some((row) => row.name?.trim().toLowerCase() === name.toLowerCase()))
     toast(
       `You already have a character called ${name} - this one is kept as a separate character. Rename it on the Name step if you meant a different name.`,
     );
-  return freeCharacterId(wantedId(life), new Set([...listed.map((row) => row.id), ...life.taken]));
-}
-
-/**
- * Looks for a new character among those that this player has at the table. Once it has left this page, it may have got there
- * without this page hearing of it.
- */
-export async function findAtTable({ sent }: SaveLifecycle): Promise<CharacterRecord | "unknown" | null> {
-  if (!sent.length) return null;
-  const listed = await store.listStrict();
-  for (const { id } of listed?.filter((row) => row.mine) ?? []) {
-    const found = await read(id);
-    if (!found.ok) return "unknown";
-    if (sent.some(({ data }) => holds(found.data, data))) return found.data;
-  }
-  return listed ? null : "unknown";
+  return { id: freeCharacterId(wantedId(life), new Set([...listed.map((row) => row.id), ...taken])) };
 }
 
 /** After the first save under an id of its own: the character goes by it from now on. */

@@ -5,10 +5,11 @@ import type { StoreResult } from "../../character/store";
 import type { CharacterRecord } from "../../character/types";
 import { isRecord } from "../../character/values";
 import { fire, store } from "../app";
+import { hooks } from "../hooks";
 import { copyOf, isEdited, same } from "../merge";
 import { toast } from "../sheets";
 import { asLink, carry, holds, markOf, revisionOf } from "./ledger";
-import { heedOtherWindows, isJoined, isUnsaved, open, paintUnsaved, type SaveLifecycle, settleCopies } from "./state";
+import { isJoined, isUnsaved, letCopyGo, open, paintUnsaved, type SaveLifecycle, settleCopies } from "./state";
 
 // ---------------------------------------------------------------- reading
 
@@ -50,15 +51,21 @@ export function isNews({ base }: SaveLifecycle, fresh: CharacterRecord): boolean
 
 /** Puts the edits that a newer record lacks onto it, and shows the result. Answers whether anyone else had changed it. */
 export function take(life: SaveLifecycle, fresh: CharacterRecord): boolean {
-  heedOtherWindows(life);
-  const { record, mark } = life;
+  letCopyGo(life);
+  const { record, mark, base } = life;
+  if (life.isBlind && base && !holds(fresh, base))
+    hooks.fileRescue?.(
+      "The copy on this phone could not be merged with the newer sheet. Write it to a file so your changes are not lost.",
+      copyOf(record),
+    );
+  life.isBlind = false;
   const sent = [...life.sent, { data: copyOf(asLink(life, record, mark)), on: null }];
   const known = sent.findLast(({ data }) => holds(fresh, data))?.data ?? life.base;
   const carried = carry({ base: life.base, sent }, fresh, (text) => toast(text, "warn"));
   life.edited = markOf(carried.sent.at(-1)?.data ?? null) === mark;
   life.sent = life.edited ? carried.sent.slice(0, -1) : carried.sent;
   life.base = copyOf(fresh);
-  become(record as unknown as Fields, carried.record as unknown as Fields);
+  become(record, carried.record);
   normalizeCharacterClasses(record);
   settleCopies(life);
   if (life === open()) {
@@ -81,14 +88,15 @@ export async function catchUp(life: SaveLifecycle | null): Promise<void> {
 type Fields = Record<string, unknown>;
 
 /** Makes a record say the same as another, and keeps its parts the objects that they were: screens may hold them. */
-function become(live: Fields, next: Fields): void {
-  for (const key of Object.keys(live)) if (next[key] === undefined) delete live[key];
-  for (const [key, value] of Object.entries(next)) {
-    const held = live[key];
+export function become(live: object, next: object): void {
+  const [fields, wanted] = [live as Fields, next as Fields];
+  for (const key of Object.keys(fields)) if (wanted[key] === undefined) delete fields[key];
+  for (const [key, value] of Object.entries(wanted)) {
+    const held = fields[key];
     if (same(held, value)) continue;
     if (isRecord(held) && isRecord(value)) become(held, value);
     else if (Array.isArray(held) && Array.isArray(value)) becomeList(held, value);
-    else live[key] = value;
+    else fields[key] = value;
   }
 }
 
@@ -98,7 +106,7 @@ function becomeList(live: unknown[], next: readonly unknown[]): void {
     const at = isRecord(item) ? left.findIndex((one) => isRecord(one) && one.name === item.name) : -1;
     if (at < 0) return item;
     const [one] = left.splice(at, 1) as [Fields];
-    become(one, item as Fields);
+    become(one, item as object);
     return one;
   });
   live.splice(0, live.length, ...list);

@@ -9,9 +9,10 @@ import {
   type KeptCopy,
   keepDeviceCopy,
   keptState,
+  linksOf,
 } from "../devicecopy";
-import { copyOf } from "../merge";
-import { asLink, type Chain, firstMark, holds, nextMark } from "./ledger";
+import { copyOf, isEdited } from "../merge";
+import { asLink, type Chain, firstMark, holds, holdsAll, isOver, type Link, markOf, nextMark } from "./ledger";
 
 /** Where the saving of one character stands. In memory only. It goes on when another one opens, until all is stored. */
 export interface SaveLifecycle extends Chain {
@@ -84,6 +85,23 @@ export function isUnsaved(life: SaveLifecycle): boolean {
   return life.edited || life.sent.length > 0;
 }
 
+/** Closes the edits since the last link as one more. `on`: the revision that it is written on, null for another window. */
+export function seal(life: SaveLifecycle, on: number | null, id = life.record.id): Link {
+  const link = { data: { ...copyOf(asLink(life, life.record, life.mark)), id }, on };
+  life.sent.push(link);
+  life.mark = nextMark(life.mark);
+  life.edited = false;
+  return link;
+}
+
+/** Drops the states that can no longer arrive now that the table is at `revision`: their edits go with what follows. */
+export function dropOver(life: SaveLifecycle, revision: number): void {
+  const marks = [...life.sent.map(({ data }) => markOf(data)), life.mark];
+  const left = life.sent.filter((link, i) => !isOver(link, marks[i + 1]!, revision));
+  if (left.at(-1) !== life.sent.at(-1)) life.edited = true;
+  life.sent = left;
+}
+
 // ---------------------------------------------------------------- who may write
 
 const readOnly = new Set<string>();
@@ -117,24 +135,37 @@ export function isWritable({ record }: SaveLifecycle): boolean {
 
 // ---------------------------------------------------------------- what a reload finds
 
-/** Closes the state that another window of this device has taken up: it may write it at any time. */
-export function heedOtherWindows(life: SaveLifecycle): void {
-  const { kept } = life;
-  if (!kept?.dirty || isUntouched(kept)) return;
-  const taken = keptState(kept);
-  if (taken) life.sent.push({ data: taken, on: null });
-  life.mark = nextMark(life.mark);
+/**
+ * Counts this window's copy on the device as a state that has left the page. To be done whenever another window has taken it
+ * up, or it cannot follow what happens here: from then on it may come to the table by itself.
+ */
+export function letCopyGo(life: SaveLifecycle): void {
+  const state = life.kept?.dirty ? keptState(life.kept) : null;
   life.kept = null;
+  if (!state) return;
+  const { sent, base } = life;
+  const known = sent.find(({ data }) => markOf(data) === markOf(state));
+  if (known) known.on = null;
+  else if (sent.length || !base || (!holds(base, state) && isEdited(base, state))) sent.push({ data: state, on: null });
+  life.mark = nextMark(life.mark);
+}
+
+/** Notices when another window of this device has taken up this window's copy. */
+export function heedOtherWindows(life: SaveLifecycle): void {
+  if (life.kept && !isUntouched(life.kept)) letCopyGo(life);
 }
 
 /** Writes down what a reload needs to go on from here. To be done before anything is sent. */
 export function keepCopy(life: SaveLifecycle): void {
   if (!isJoined) return;
   heedOtherWindows(life);
-  const { base, sent, record, mark } = life;
+  const { base, record, mark, isBlind } = life;
   const data = asLink(life, record, mark);
-  const copy: DeviceCopy = { dirty: isUnsaved(life), at: Date.now(), base, data, sent };
-  life.kept = keepDeviceCopy(copy, life.kept, (other) => holds(data, other.data)) ?? life.kept;
+  const sent = isBlind && base ? [{ data: base, on: null }, ...life.sent] : life.sent;
+  const copy: DeviceCopy = { dirty: isUnsaved(life), at: Date.now(), base: isBlind ? null : base, data, sent };
+  const kept = keepDeviceCopy(copy, life.kept, (other) => holds(data, other.data));
+  if (kept) life.kept = kept;
+  else letCopyGo(life);
 }
 
 /**
@@ -144,11 +175,8 @@ export function keepCopy(life: SaveLifecycle): void {
 export function settleCopies(life: SaveLifecycle, ...before: string[]): void {
   const { base } = life;
   if (!isJoined || !base) return;
-  for (const kept of [base.id, ...before].flatMap(deviceCopiesOf)) {
-    if (!kept.dirty || !holds(base, kept.copy.data)) continue;
-    dropKeptCopy(kept);
-    if (life.kept?.key === kept.key) life.kept = null;
-  }
+  for (const kept of [base.id, ...before].flatMap((id) => deviceCopiesOf(id, life.kept)))
+    if (kept.dirty && holdsAll(base, { base: kept.copy.base, sent: linksOf(kept.copy) })) dropKeptCopy(kept);
   if (life === open() || isUnsaved(life)) keepCopy(life);
   else if (life.kept) dropKeptCopy(life.kept);
 }

@@ -4,11 +4,12 @@ import { store } from "../app";
 import { hooks } from "../hooks";
 import { copyOf } from "../merge";
 import { type ToastKind, toast } from "../sheets";
-import { asLink, type Link, nextMark, revisionOf } from "./ledger";
+import { type Link, revisionOf } from "./ledger";
 import { paintDeviceNote, setOpenedOffline } from "./line";
-import { findAtTable, placeOf, settleIn } from "./place";
+import { placeOf, settleIn } from "./place";
 import { catchUp, expectRevision, isBehind, isNews, read, take } from "./refresh";
 import {
+  dropOver,
   forget,
   isJoined,
   isLookedAfter,
@@ -21,6 +22,7 @@ import {
   paintUnsaved,
   RETRY_FIRST,
   type SaveLifecycle,
+  seal,
   settleCopies,
 } from "./state";
 
@@ -76,7 +78,7 @@ function sendLast(): void {
   for (const life of lifecycles()) {
     // Only over a record that is there: nothing could be said of an id that turns out to be taken.
     if (!isUnsaved(life) || !isWritable(life) || life.base?.id !== life.record.id) continue;
-    const link = nextLink(life, life.record.id);
+    const link = unanswered(life) ?? seal(life, revisionOf(life.base));
     keepCopy(life);
     store.saveBeacon(link.data);
   }
@@ -99,38 +101,28 @@ function unanswered({ base, sent, taken }: SaveLifecycle): Link | null {
   return last?.on === revisionOf(base) && !taken.has(last.data.id) ? last : null;
 }
 
-/** What has to be written next. */
-function nextLink(life: SaveLifecycle, id: string): Link {
-  const waiting = unanswered(life);
-  if (waiting) return waiting;
-  const link = { data: { ...copyOf(asLink(life, life.record, life.mark)), id }, on: revisionOf(life.base) };
-  life.sent.push(link);
-  life.mark = nextMark(life.mark);
-  life.edited = false;
-  return link;
-}
-
-/** Takes back a state that the store refused: its edits go with the next. */
-function takeBack(life: SaveLifecycle, link: Link): void {
-  life.sent = life.sent.filter((one) => one !== link);
-  life.edited = true;
-}
-
 async function write(life: SaveLifecycle): Promise<void> {
   for (let round = 0; round < ROUNDS; round++) {
-    if (!life.base && !(await isNewThere(life))) return;
-    const id = unanswered(life)?.data.id ?? (await placeOf(life));
+    const place = life.base && unanswered(life) ? { id: life.base.id } : await placeOf(life);
     if (!isLookedAfter(life)) return;
-    if (id === null) {
+    if (!place) {
       const error = store.capabilities().error ?? "the characters there could not be read - nothing was saved";
       return void (await refused(life, null, fail(0, "unavailable", error)));
     }
-    const link = nextLink(life, id);
-    keepCopy(life);
-    const answer = await send(life, link);
-    if (!isLookedAfter(life)) return;
-    if (answer.ok) await stored(life, link, answer.data);
-    else if (!(await refused(life, link, answer))) return;
+    if (place.there) {
+      const { id } = life.record;
+      settleIn(life, place.id);
+      take(life, place.there);
+      settleCopies(life, id);
+    } else {
+      const again = unanswered(life);
+      const link = again ?? seal(life, revisionOf(life.base), place.id);
+      keepCopy(life);
+      const answer = await send(life, link);
+      if (!isLookedAfter(life)) return;
+      if (answer.ok) await stored(life, link, answer.data);
+      else if (!(await refused(life, link, answer, again !== null))) return;
+    }
     if (!isUnsaved(life) || life.timer) return;
   }
   saveSoon(life);
@@ -147,9 +139,8 @@ async function stored(life: SaveLifecycle, link: Link, { rev }: SaveAnswer): Pro
   const at = life.sent.indexOf(link);
   // Otherwise a newer record has been taken in since, and this state with it.
   if (at >= 0) {
-    const later = life.sent.slice(at + 1);
-    life.sent = later.filter(({ on }) => on === null);
-    life.edited ||= life.sent.length < later.length;
+    life.sent = life.sent.slice(at + 1);
+    if (rev) dropOver(life, rev);
     const old = life.base;
     const { id } = life.record;
     life.base = { ...link.data, _rev: rev };
@@ -170,7 +161,12 @@ async function stored(life: SaveLifecycle, link: Link, { rev }: SaveAnswer): Pro
 // ---------------------------------------------------------------- refusals
 
 /** Deals with a refusal; answers whether to write again at once. */
-async function refused(life: SaveLifecycle, link: Link | null, answer: StoreRefusal<unknown>): Promise<boolean> {
+async function refused(
+  life: SaveLifecycle,
+  link: Link | null,
+  answer: StoreRefusal<unknown>,
+  isRepeated = false,
+): Promise<boolean> {
   const { status, code, data, error } = answer;
   if (isNoAnswer(answer)) return noAnswer(life, error ?? `the table answered ${status}`);
   if (link && code === "stale") return mergeNewer(life, link);
@@ -180,7 +176,9 @@ async function refused(life: SaveLifecycle, link: Link | null, answer: StoreRefu
   }
   if (code === "unclaimed" && life === open()) return claim(life);
 
-  if (link) takeBack(life, link);
+  // It never arrives, so that its edits go with the next; but a request before this one may have.
+  if (link && link.on !== null) link.on = isRepeated ? null : -1;
+  dropOver(life, revisionOf(life.base));
   life.failed = true;
   life.refused = true;
   keepCopy(life);
@@ -194,7 +192,6 @@ async function refused(life: SaveLifecycle, link: Link | null, answer: StoreRefu
   tell(life, sentence);
   if (!isJoined && (code === "quota" || code === "unavailable" || life !== open()))
     rescue(life, "This character could not be saved to this device. Write it to a file now so it is not lost.");
-  if (life !== open()) forget(life);
   return false;
 }
 
@@ -231,12 +228,6 @@ async function mergeNewer(life: SaveLifecycle, { on }: Link): Promise<boolean> {
   const found = await read(id);
   if (!isLookedAfter(life)) return false;
   if (!found.ok) return refused(life, null, found);
-  if (life.isBlind)
-    rescue(
-      life,
-      "The copy on this phone could not be merged with the newer sheet. Write it to a file so it is not lost.",
-    );
-  life.isBlind = false;
   const isOthers = take(life, found.data);
   if (isOthers && life === open())
     toast(
@@ -246,19 +237,6 @@ async function mergeNewer(life: SaveLifecycle, { on }: Link): Promise<boolean> {
       "warn",
     );
   return true;
-}
-
-/** Makes sure that a new character is not at the table yet. False when nobody can tell. */
-async function isNewThere(life: SaveLifecycle): Promise<boolean> {
-  const there = await findAtTable(life);
-  if (!isLookedAfter(life)) return false;
-  if (there === "unknown") return noAnswer(life, "the characters at the table could not be read");
-  if (!there) return true;
-  const { id } = life.record;
-  settleIn(life, there.id);
-  take(life, there);
-  settleCopies(life, id);
-  return isUnsaved(life);
 }
 
 /** The DM has released the sheet while it was open here. */

@@ -1,0 +1,159 @@
+import { describe, expect, test } from "vitest";
+import type { ItemGrant } from "../../core/bus/types";
+import { blankCharacter } from "../character/record";
+import type { CharacterRecord, InventoryEntry } from "../character/types";
+import { copyOf, grantOntoCopy, mergeEdits } from "./merge";
+
+const entry = (name: string, qty: number, more: Partial<InventoryEntry> = {}): InventoryEntry => ({
+  name,
+  qty,
+  equipped: false,
+  attuned: false,
+  note: "",
+  item: {},
+  ...more,
+});
+
+const character = (fields: Partial<CharacterRecord>): CharacterRecord =>
+  copyOf({ ...blankCharacter("Ana"), ...fields });
+
+/** What becomes of one member when this screen made `mine` of `base`, and another made `fresh` of it. */
+function merged<Key extends keyof CharacterRecord>(
+  key: Key,
+  base: CharacterRecord[Key] | undefined,
+  mine: CharacterRecord[Key] | undefined,
+  fresh: CharacterRecord[Key] | undefined,
+): CharacterRecord[Key] {
+  const onto = character({ [key]: fresh });
+  mergeEdits(character({ [key]: base }), character({ [key]: mine }), onto);
+  return onto[key];
+}
+
+const coins = (gp: number) => ({ pp: 0, gp, ep: 0, sp: 0, cp: 0 });
+const hp = (fields: object) => ({ cur: 10, temp: 0, rolls: [], bonusPerLevel: 0, ...fields });
+const spells = (fields: object) => ({ cantrips: [], known: [], prepared: [], book: [], swaps: 0, ...fields });
+
+test("what both screens spent and got is counted once each", () => {
+  expect(merged("coins", coins(10), coins(5), coins(30)).gp).toBe(25);
+  expect(merged("coins", coins(10), coins(0), coins(5)).gp).toBe(0);
+  expect(merged("slots", [1, 0], [2, 0], [0, 1])).toEqual([1, 1]);
+  expect(merged("pactSlots", undefined, [1], undefined)).toEqual([1]);
+});
+
+test("fields of hit points and resources follow the screen that changed them", () => {
+  expect(merged("hp", hp({}), hp({ cur: 7 }), hp({ hdSpent: 1 }))).toEqual(hp({ cur: 7, hdSpent: 1 }));
+  expect(merged("res", { rage: 1, ki: 2 }, { rage: 2 }, { rage: 1, ki: 2, luck: 1 })).toEqual({ rage: 2, luck: 1 });
+});
+
+test("spells learned and forgotten on both screens stay so, and keep their owner", () => {
+  const all = merged(
+    "spells",
+    spells({ known: ["Sleep", "Light"] }),
+    spells({ known: ["Light", "Shield"], swaps: 1, byClass: { wizard: { known: ["Shield"] } } }),
+    spells({ known: ["Sleep", "Light"], prepared: ["Bless"], swaps: 2 }),
+  );
+  expect(all).toEqual(
+    spells({ known: ["Light", "Shield"], prepared: ["Bless"], swaps: 3, byClass: { wizard: { known: ["Shield"] } } }),
+  );
+});
+
+test("anything else is as this screen has it, and where it stands at the table is the table's", () => {
+  const onto = character({ name: "Anna", xp: 300, _rev: 9, _writes: ["b.1"], _grants: ["g2"] });
+  const base = character({ size: "Small", _rev: 7 });
+  const mine = character({ name: "Ana the Red", _rev: 8, _writes: ["a.1"], _grants: ["g1"] });
+  expect(mergeEdits(base, mine, onto)).toEqual(["name", "size"]);
+  expect(onto).toMatchObject({ name: "Ana the Red", xp: 300, _rev: 9, _writes: ["b.1"], _grants: ["g2"] });
+  expect(onto).not.toHaveProperty("size");
+});
+
+describe("the Pack", () => {
+  const pack = (base: InventoryEntry[], mine: InventoryEntry[], fresh: InventoryEntry[]) =>
+    merged("inventory", base, mine, fresh).map(({ name, qty, note }) => `${name} ${qty}${note && ` (${note})`}`);
+  const byHand = (note: string) => entry("Rope", 1, { custom: true, note });
+
+  test.each<[string, InventoryEntry[], InventoryEntry[], InventoryEntry[], string[]]>([
+    ["one drunk here, two given there", [entry("Potion", 2)], [entry("Potion", 1)], [entry("Potion", 4)], ["Potion 3"]],
+    ["used up here, two given there", [entry("Potion", 1)], [], [entry("Potion", 3)], ["Potion 2"]],
+    ["used up here, two drunk there", [entry("Potion", 3)], [], [entry("Potion", 1)], []],
+    ["used up there, two bought here", [entry("Potion", 1)], [entry("Potion", 3)], [], ["Potion 2"]],
+    ["thrown away there, a note here", [entry("Rope", 1)], [entry("Rope", 1, { note: "wet" })], [], []],
+    [
+      "one drunk here, a note there",
+      [entry("Potion", 2)],
+      [entry("Potion", 1)],
+      [entry("Potion", 2, { note: "red" })],
+      ["Potion 1 (red)"],
+    ],
+    [
+      "bought on both screens",
+      [],
+      [entry("Torch", 1, { note: "bought" })],
+      [entry("torch", 2, { note: "found" })],
+      ["torch 3 (found · bought)"],
+    ],
+    [
+      "typed by hand on both screens",
+      [byHand("a")],
+      [byHand("a"), byHand("b")],
+      [byHand("a"), byHand("c")],
+      ["Rope 1 (a)", "Rope 1 (c)", "Rope 1 (b)"],
+    ],
+    [
+      "one of several of one name goes on each screen",
+      [byHand("a"), byHand("b"), byHand("c")],
+      [byHand("b"), byHand("c")],
+      [byHand("a"), byHand("c")],
+      ["Rope 1 (c)"],
+    ],
+    [
+      "the second of one name is edited",
+      [byHand("a"), byHand("b")],
+      [byHand("a"), byHand("b, wet")],
+      [byHand("a"), byHand("b"), entry("Lamp", 1)],
+      ["Rope 1 (a)", "Rope 1 (b, wet)", "Lamp 1"],
+    ],
+  ])("%s", (_, base, mine, fresh, expected) => {
+    expect(pack(base, mine, fresh)).toEqual(expected);
+  });
+
+  test("an item attuned here gives way when the other screen filled the last place", () => {
+    const [ring, wand, orb, rod] = ["Ring", "Wand", "Orb", "Rod"].map((name) => entry(name, 1)) as [
+      InventoryEntry,
+      InventoryEntry,
+      InventoryEntry,
+      InventoryEntry,
+    ];
+    const on = (one: InventoryEntry) => ({ ...one, attuned: true });
+    const base = character({ inventory: [on(ring), on(wand), orb, rod] });
+    const mine = character({ inventory: [on(ring), on(wand), on(orb), rod] });
+    const onto = character({ inventory: [on(ring), on(wand), orb, on(rod)] });
+    const notes: string[] = [];
+    mergeEdits(base, mine, onto, (text) => notes.push(text));
+    expect(onto.inventory.map(({ attuned }) => attuned)).toEqual([true, true, false, true]);
+    expect(notes).toEqual(["attunement is full (3) after the other screen's change - Orb is not attuned"]);
+  });
+});
+
+test("a gift changes a copy as the Pack changes the open character", () => {
+  const c = character({ coins: coins(3), inventory: [entry("Torch", 1, { note: "old" })] });
+  const give = (more: Partial<ItemGrant>) => grantOntoCopy(c, { to: "Ana", gid: "1", from: "dm", ...more });
+  const held = () => c.inventory.map(({ name, qty, inside, custom }) => [name, qty, inside, custom].filter(Boolean));
+
+  give({ coins: { gp: -5, sp: 2 } });
+  expect(c.coins).toMatchObject({ gp: 0, sp: 2 });
+  const contents = [
+    { name: "Torch", qty: 5, inside: "backpack" },
+    { name: "Lucky stone", qty: 1, custom: true as const, inside: "backpack" },
+  ];
+  give({ item: { name: "Backpack" }, note: "from the crypt", contents });
+  expect(held()).toEqual([
+    ["Torch", 6],
+    ["Backpack", 1],
+    ["Lucky stone", 1, "backpack", true],
+  ]);
+  expect(c.inventory[1]?.note).toBe("from the crypt");
+  give({ item: { name: "Backpack" }, qty: -1, contents: contents.map((one) => ({ ...one, qty: -one.qty })) });
+  expect(held()).toEqual([["Torch", 1]]);
+  give({ item: { name: "  " }, qty: 2 });
+  expect(held()).toEqual([["Torch", 1]]);
+});
