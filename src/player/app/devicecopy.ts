@@ -45,19 +45,24 @@ function textOf(copy: DeviceCopy): string {
 
 /** What a text holds; null for a damaged one, which counts as none. */
 function parse(text: string | null): DeviceCopy | null {
-  if (!text) return null;
   try {
-    const copy: unknown = JSON.parse(text);
-    if (!isRecord(copy) || !isRecord(copy.data)) return null;
-    const { data, base, sent } = copy as unknown as DeviceCopy;
-    for (const c of [data, base, ...(sent ?? []).map((link) => link.data)]) {
-      if (c?.portrait === SAME_PICTURE) c.portrait = data.portrait;
-      if (c) migrate(c); // all alike, or what a newer version adds would look like an edit
-    }
-    return copy as unknown as DeviceCopy;
+    const copy: unknown = JSON.parse(text ?? "null");
+    return isRecord(copy) && isRecord(copy.data) ? (copy as unknown as DeviceCopy) : null;
   } catch {
     return null;
   }
+}
+
+const isDirty = (text: string | null): boolean => parse(text)?.dirty === true;
+
+/** Makes its records whole again, and all alike: what a newer version adds would look like an edit. */
+function restore(copy: DeviceCopy): DeviceCopy {
+  const { data, base, sent = [] } = copy;
+  for (const c of [data, base, ...sent.map((link) => link.data)]) {
+    if (c?.portrait === SAME_PICTURE) c.portrait = data.portrait;
+    if (c) migrate(c);
+  }
+  return copy;
 }
 
 /** The states that a copy knows of, oldest first. Its last is another window's, which may still live. */
@@ -76,21 +81,17 @@ function keysOf(isWanted: (key: string) => boolean): string[] {
   }
 }
 
-/** Copies as they lie there, with what they hold. */
-const readAll = (isWanted: (key: string) => boolean): (KeptCopy & { copy: DeviceCopy })[] =>
-  keysOf(isWanted).flatMap((key) => {
-    const text = readKey(key);
-    const copy = parse(text);
-    return text && copy ? { key, text, dirty: copy.dirty === true, copy } : [];
-  });
-
 /** All copies kept of a character but `own`, the one on the table's latest revision first. None while alone. */
 export function deviceCopiesOf(id: string, own: KeptCopy | null = null): (KeptCopy & { copy: DeviceCopy })[] {
   if (playerMode() !== "hosted" || !id) return [];
   const main = PREFIX + id;
-  return readAll((key) => key !== own?.key && (key === main || key.startsWith(main + BESIDE))).sort(
-    ({ copy: a }, { copy: b }) => (b.data._rev ?? 0) - (a.data._rev ?? 0) || b.at - a.at,
-  );
+  return keysOf((key) => key !== own?.key && (key === main || key.startsWith(main + BESIDE)))
+    .flatMap((key) => {
+      const text = readKey(key);
+      const copy = parse(text);
+      return text && copy ? { key, text, dirty: copy.dirty === true, copy: restore(copy) } : [];
+    })
+    .sort(({ copy: a }, { copy: b }) => (b.data._rev ?? 0) - (a.data._rev ?? 0) || b.at - a.at);
 }
 
 /** The copy kept for a character; null while alone, and for one that is missing or cannot be read. */
@@ -100,8 +101,8 @@ export function deviceCopyOf(id: string): DeviceCopy | null {
 
 /** The ids of the characters that have a copy with unsent edits here. */
 export function unsentIds(): Set<string> {
-  const kept = playerMode() === "hosted" ? readAll(() => true) : [];
-  return new Set(kept.filter(({ dirty }) => dirty).map(({ key }) => key.slice(PREFIX.length).split(BESIDE)[0]!));
+  const keys = playerMode() === "hosted" ? keysOf((key) => isDirty(readKey(key))) : [];
+  return new Set(keys.map((key) => key.slice(PREFIX.length).split(BESIDE)[0]!));
 }
 
 /**
@@ -119,13 +120,14 @@ export function keepDeviceCopy(
   const other = there === own?.text ? null : parse(there);
   const beside = own && own.key !== main ? own.key : `${main}${BESIDE}${copy.data._writes?.at(-1)}`;
   const key = other?.dirty && !includes(other) ? beside : main;
-  const kept = [copy, { ...copy, base: null }]
-    .map((one) => ({ key, text: textOf(one), dirty: copy.dirty }))
-    .find(({ text }) => writeKey(key, text));
-  if (!kept) return null;
+  let text = textOf(copy);
+  if (!writeKey(key, text)) {
+    text = textOf({ ...copy, base: null });
+    if (!writeKey(key, text)) return null;
+  }
   if (own && own.key !== key) dropKeptCopy(own);
-  if (!copy.dirty) for (const one of keysOf((one) => one !== key)) if (!parse(readKey(one))?.dirty) writeKey(one, null);
-  return kept;
+  if (!copy.dirty) for (const one of keysOf((one) => one !== key && !isDirty(readKey(one)))) writeKey(one, null);
+  return { key, text, dirty: copy.dirty };
 }
 
 /** Whether the copy lies there as it was kept: no other window has taken it up. */
