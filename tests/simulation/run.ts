@@ -239,15 +239,6 @@ async function step(run: Run): Promise<void> {
       for (const hero of run.heroes) if (key.includes(":unnamed") && text.includes(`"${hero}"`)) run.twice.add(hero);
   } else if (roll < 97) world.link(device, !device.isLinked);
   else world.wire = chance.of(["good", "poor", "no saves"]);
-  if (process.env.DBG)
-    for (const d of devices)
-      for (const [k, v] of d.storage.texts)
-        if (k.includes("copy")) {
-          const c = JSON.parse(v);
-          world.note(
-            `    ${d.id} ${d.mood} ${JSON.stringify(k.slice(16))} dirty ${c.dirty} base ${c.base?._rev} ${c.base?._writes} sent ${(c.sent ?? []).map((l: any) => `${l.on}:${l.data._writes.at(-1)}`)} data ${c.data._writes.at(-1)}`,
-          );
-        }
   await world.pass(chance.of([0, 0, 50, 300, 1000, 5000]));
 }
 
