@@ -3,6 +3,7 @@ import { findChromium } from "./tools/install.mjs";
 
 export default defineConfig({
   testDir: "tests",
+  testMatch: "*.spec.ts",
   outputDir: "test-results/flows",
   globalSetup: "./tests/build.ts",
   fullyParallel: true,

@@ -4,7 +4,7 @@ import { unbuilt } from "./tools/unbuilt.mjs";
 export default defineConfig({
   plugins: [unbuilt],
   test: {
-    include: ["{src,server,tools}/**/*.test.ts"],
+    include: ["{src,server,tools,tests}/**/*.test.ts"],
     environment: "node",
     testTimeout: 30_000, // for simulations on a busy machine
   },

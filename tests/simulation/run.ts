@@ -1,7 +1,7 @@
 // The simulated table: players, a DM and bad luck work on a few characters in any order. When all is quiet again, every
 // screen and the table must hold the same, and each coin, slot and thing as often as it was given and spent.
 //
-// `npx tsx tests/simulation/run.ts 100000` runs that many seeds on all cores; a second number is the first seed.
+// `npx tsx tests/simulation/many.ts 100000` runs that many seeds on all cores.
 import type { ItemGrant } from "../../src/core/bus/types";
 import type { CharacterRecord } from "../../src/player/character/types";
 import { type Device, makeWorld, type Screen, type World } from "./world";

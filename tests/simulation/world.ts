@@ -35,6 +35,7 @@ const NO_DISK = `
 const file = { writeFile: async () => {}, sync: async () => {}, close: async () => {} };
 export const mkdir = async () => {};
 export const readdir = async () => [];
+export const stat = async () => { throw Object.assign(new Error("no file"), { code: "ENOENT" }); };
 export const open = async () => file;
 export const rename = async () => {};
 export const rm = async () => {};
