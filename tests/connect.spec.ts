@@ -18,9 +18,8 @@ test("leads to the Player page on this device and back", async ({ open }) => {
   const page = await open("/connect.html", { device: "phone" });
   await page.getByRole("link", { name: "Use this device instead" }).click();
   await page.waitForURL("**/player.html");
-  await expect(page.locator("#jwBoot")).toHaveCount(0);
-  await page.evaluate(() => location.assign("connect.html")); // as "Join a table" does
-  await expect(page.getByRole("heading", { name: "Join a table" })).toBeVisible();
+  await page.getByRole("button", { name: "Join a table" }).click();
+  await expect(page.getByLabel("Join code or link")).toBeVisible();
 });
 
 /** The table under the name by which its own page may ask it. */

@@ -183,8 +183,6 @@ function leaveFor(url: string): void {
   } catch {
     // coming back then connects again instead of asking
   }
-  // A table's page does not fade in, and the browser reports an error when only one of two pages asks for it.
-  document.getElementById("jwFade")?.remove();
   location.href = url;
 }
 

@@ -320,8 +320,11 @@ function switchCard(): HTMLElement {
       row(button("Use this device", () => void setPlayerMode("local"))),
     );
   const join = async () => {
-    if (globalThis.JW_JOIN_HREF) location.assign(globalThis.JW_JOIN_HREF);
-    else if ((await localCharacters()).length)
+    if (globalThis.JW_JOIN_HREF) {
+      // The Connect page does not fade in, and the browser reports an error when only one of two pages asks for it.
+      document.getElementById("jwFade")?.remove();
+      location.assign(globalThis.JW_JOIN_HREF);
+    } else if ((await localCharacters()).length)
       openJoinSheet(); // they may come along
     else void setPlayerMode("hosted");
   };
