@@ -247,7 +247,7 @@ function item(element: XmlElement): ItemRow {
     name: text("name"),
     type: worded(ITEM_TYPES, text("type")),
     type_code: ITEM_TYPES.has(code) ? code : "",
-    weapon_category: isWeapon ? (properties.length < pieces.length ? "martial" : "simple") : null,
+    weapon_category: isWeapon ? (properties.length < pieces.length ? "martial" : "simple") : "",
     magic: isYes(text("magic")),
     rarity,
     attunement: note !== "",

@@ -192,7 +192,7 @@ type Choices = Pick<
 export function takeChoices<S extends SheetBeforeChoices>(ch: CharacterRecord, s: S): asserts s is S & Choices {
   const list = pendingChoices(ch, s);
   Object.assign(s, { pendingChoices: list });
-  applyChoices(s as unknown as Sheet, list);
+  applyChoices(ch, s as unknown as Sheet, list);
 }
 
 /** Where skills come from beside the class picks; and the class's expertise, with marks that it does not grant taken back. */
