@@ -189,6 +189,12 @@ test("2014: what two sources both give is named once, with both", () => {
   expect(doubled("one")).toEqual([]);
 });
 
+test("a species trains its people in arms beside what the class teaches", () => {
+  const traits = [{ name: "Training", text: "You have proficiency with the longsword, shortbow and light armor." }];
+  const { armorProf, weaponProf } = sheetOf({ race: "Elf" }, { races: [race("Elf", { traits })] });
+  expect([armorProf, weaponProf]).toEqual([["light"], ["shortbows", "longswords"]]);
+});
+
 test("half proficiency of a Bard and of a Champion", () => {
   const numbers = (...classes: NonNullable<Someone["classes"]>) => {
     const s = sheetOf({ classes });
