@@ -10,6 +10,7 @@ import {
   deathCauseText,
   diceText,
   downBarText,
+  downConds,
   downOf,
   inSlot,
   myTurn,
@@ -82,7 +83,8 @@ test.each<[Partial<Option>, string]>([
   ],
   [{ cost: { day: "Level 3 slots", max: 2 } }, "Level 3 slot (2 a day)"],
   [{ cost: { day: "Web", max: 3 } }, "3/day"],
-  [{}, ""],
+  [{ cost: { la: 1 } }, ""],
+  [{ hit: 5, dmg: undefined, cost: {} as never }, "+5 to hit"],
 ])("the line of %j", (opt, line) => {
   expect(optDetail(option(opt))).toBe(line);
 });
@@ -128,6 +130,7 @@ test("a character with the fight's tally, and down at 0 hit points", () => {
   expect(creature).toMatchObject({ id: "pc:a1", slots: [0, 0, 3], pactSlots: [1] });
   expect({ ...creature.res }).toEqual({ ki: 2, rage: 1 });
   expect(creature.conds?.map((c) => c.id)).toEqual(["unconscious", "prone"]);
+  expect(downConds(["prone"] as never)).toMatchObject(["prone", { id: "unconscious", note: "0 HP" }]);
   expect(ch.slots).toEqual([0, 0, 1]);
 });
 
