@@ -14,7 +14,16 @@ import {
   type Year,
 } from "./cards";
 import type { Bestiary } from "./monsters";
-import { ABILITIES, ABILITY_NAMES, type Ability, capital, DAMAGE_TYPES, diceWithAverage, NUMBER_WORDS } from "./words";
+import {
+  ABILITIES,
+  ABILITY_NAMES,
+  type Ability,
+  capital,
+  DAMAGE_TYPES,
+  diceWithAverage,
+  listed,
+  NUMBER_WORDS,
+} from "./words";
 
 /** The creature whose parts are read. */
 export interface Creature {
@@ -173,7 +182,7 @@ function multiattackLine(part: Card, creature: Creature): string | null {
   if (!value) return null;
   const first = field(part, "first", creature.year);
   const choices = value.split(" or ").map((choice) =>
-    joined(
+    listed(
       splitList(choice).map((one) => {
         const [, count = "", name = ""] = /^(\d) (.+)$/.exec(one) ?? [];
         const known = ["melee", "ranged", "", ...creature.card.parts.map((p) => bareName(p.name))];
@@ -185,10 +194,6 @@ function multiattackLine(part: Card, creature: Creature): string | null {
   );
   const makes = `makes ${choices.join(", or ")}.`;
   return first ? `The ${creature.called} can use its ${first}. It then ${makes}` : `The ${creature.called} ${makes}`;
-}
-
-function joined(parts: readonly string[]): string {
-  return parts.length < 3 ? parts.join(" and ") : `${parts.slice(0, -1).join(", ")}, and ${parts.at(-1)}`;
 }
 
 /** "DEX 19, half" */

@@ -89,6 +89,10 @@ export const spacedDice = (dice: string): string => dice.replace(/\s/g, "").repl
 export const diceWithAverage = (dice: string): string =>
   dice.includes("d") ? `${Math.max(1, average(dice))} (${spacedDice(dice)})` : dice;
 
+/** "a, b, and c" */
+export const listed = (parts: readonly string[], word = "and"): string =>
+  parts.length < 3 ? parts.join(` ${word} `) : `${parts.slice(0, -1).join(", ")}, ${word} ${parts.at(-1)}`;
+
 export const NUMBER_WORDS = ["no", "one", "two", "three", "four", "five", "six", "seven", "eight", "nine", "ten"];
 
 /** By character codes, so that every machine sorts alike. */
