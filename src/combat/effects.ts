@@ -84,7 +84,8 @@ const EFFECTS = new Map<string, { onHit?: Partial<Effect>; onFail?: Partial<Effe
   ["faerie-fire", { onFail: { mark: "Faerie Fire", endInvisible: true, reveal: true }, look: "fey" }],
 ]);
 
-const DAMAGE_LOOK = new Map<string, FxStyle>([
+/** The look of an area by its damage. */
+export const DAMAGE_LOOK: ReadonlyMap<string, FxStyle> = new Map<string, FxStyle>([
   ["fire", "fire"],
   ["cold", "ice"],
   ["lightning", "lightning"],

@@ -192,6 +192,14 @@ export function origin(year: Year) {
 
 export const edition = (year: Year): "classic" | "one" => (year === 2014 ? "classic" : "one");
 
+/** What every row of the catalogue begins with. */
+export const rowHead = (card: Card, year: Year) => ({
+  name: card.name,
+  ...origin(year),
+  edition: edition(year),
+  ua: false,
+});
+
 /** Reports fields that no reader asked for: a misspelt name would otherwise be lost in silence. */
 export function checkFields(cards: readonly Card[]): void {
   for (const card of cards) {

@@ -1,5 +1,6 @@
 // content/items/ holds mundane gear, content/magic/ magic items. A weapon, an armour or a pack is worded from its figures;
 // "+1 Longsword" and its like are made from the plain item and the magic one.
+import { DAMAGE } from "../../src/apps/codex/vocabulary";
 import type { ItemRow } from "../../src/player/data/rows";
 import {
   type Card,
@@ -12,7 +13,7 @@ import {
   need,
   numberField,
   oneOf,
-  origin,
+  rowHead,
   splitList,
   textMissing,
   textOf,
@@ -20,7 +21,7 @@ import {
   type Year,
   yearsOf,
 } from "./cards";
-import { capital, DAMAGE_TYPES } from "./words";
+import { capital } from "./words";
 
 /** Each kind of item with the code that readers know it by. */
 const TYPES = new Map([
@@ -81,10 +82,7 @@ function gearRow(card: Card, year: Year, properties: ReadonlyMap<string, Card>):
   const type = need(card, "type", year);
   if (!TYPES.has(type)) fault(card, `the type "${type}" is not one of ${[...TYPES.keys()].join(", ")}`);
   const row: ItemRow = {
-    name: card.name,
-    ...origin(year),
-    edition: edition(year),
-    ua: false,
+    ...rowHead(card, year),
     type,
     type_code: TYPES.get(type) ?? null,
     rarity: "none",
@@ -118,7 +116,7 @@ function weaponFigures(card: Card, year: Year): Partial<ItemRow> {
   const [, one = null, type = null, two = null] =
     /^(\d+(?:d\d+)?) (\w+)(?:, (\d+d\d+) with two hands)?$/.exec(damage ?? "") ?? [];
   if (damage && !one) fault(card, `damage "${damage}" does not read like "1d8 slashing, 1d10 with two hands"`);
-  if (type) oneOf(card, "the damage type", type, DAMAGE_TYPES);
+  if (type) oneOf(card, "the damage type", type, DAMAGE);
   const properties = list(card, "properties", year);
   for (const name of properties) oneOf(card, "the property", name, PROPERTIES);
   return {
@@ -244,10 +242,7 @@ function magicRow(card: Card, group: Card | null, year: Year, plain: FindPlain, 
   const attunement = get("attunement");
   const charges = get("charges");
   const row: ItemRow = {
-    name: card.name,
-    ...origin(year),
-    edition: edition(year),
-    ua: false,
+    ...rowHead(card, year),
     type: basic?.type ?? type,
     type_code: basic?.type_code ?? (type ? (TYPES.get(type) ?? null) : null),
     rarity: oneOf(card, "the rarity", get("rarity") ?? "", RARITIES),

@@ -1,50 +1,5 @@
 // The vocabulary of the rules that several kinds of rows share, and how figures are worded.
 
-export const ABILITIES = ["STR", "DEX", "CON", "INT", "WIS", "CHA"] as const;
-export type Ability = (typeof ABILITIES)[number];
-export const ABILITY_NAMES: Record<Ability, string> = {
-  STR: "Strength",
-  DEX: "Dexterity",
-  CON: "Constitution",
-  INT: "Intelligence",
-  WIS: "Wisdom",
-  CHA: "Charisma",
-};
-export const DAMAGE_TYPES = [
-  "acid",
-  "bludgeoning",
-  "cold",
-  "fire",
-  "force",
-  "lightning",
-  "necrotic",
-  "piercing",
-  "poison",
-  "psychic",
-  "radiant",
-  "slashing",
-  "thunder",
-] as const;
-export const SKILLS = [
-  "acrobatics",
-  "animal handling",
-  "arcana",
-  "athletics",
-  "deception",
-  "history",
-  "insight",
-  "intimidation",
-  "investigation",
-  "medicine",
-  "nature",
-  "perception",
-  "performance",
-  "persuasion",
-  "religion",
-  "sleight of hand",
-  "stealth",
-  "survival",
-] as const;
 export const SIZES = ["Tiny", "Small", "Medium", "Large", "Huge", "Gargantuan"] as const;
 export const CLASSES = [
   "Barbarian",
