@@ -31,6 +31,6 @@ test("a kit reads like a sentence of its printing", () => {
     ],
   });
   expect(kit("A: Dagger | B: 2 any martial weapon\nLeather Armor, Arrows (20)", 2014).text).toBe(
-    "(a) a dagger or (b) two martial weapons\nLeather armor and 20 arrows",
+    "(a) a Dagger or (b) two martial weapons\nLeather Armor and 20 Arrows",
   );
 });

@@ -39,7 +39,7 @@ export function kitOf(
   return { groups, gold, text: background || !words.length ? null : words.join("\n") };
 }
 
-/** "(a) a mace or (b) a warhammer" in 2014, "Choose A or B: (A) Mace, Shield, and 7 GP; or (B) 110 GP" in 2024. */
+/** "(a) a Mace or (b) a Warhammer" in 2014, "Choose A or B: (A) Mace, Shield, and 7 GP; or (B) 110 GP" in 2024. */
 function lineOf(options: readonly { letter: string; things: string }[], year: Year): string {
   const said = options.map(({ letter, things }) => {
     const words = listed(thingsOf(things).map((thing) => wordsFor(thing, year)));
@@ -52,7 +52,7 @@ function lineOf(options: readonly { letter: string; things: string }[], year: Ye
   )}: ${said.slice(0, -1).join("; ")}; or ${said.at(-1)}`;
 }
 
-/** One thing in words: "two daggers" in 2014, "2 Daggers" in 2024. */
+/** One thing in words: "two Daggers" in 2014, "2 Daggers" in 2024. Items keep their capitals, by which texts link to them. */
 function wordsFor(thing: string, year: Year): string {
   if (/ gp$/.test(thing)) return thing.replace("gp", "GP");
   const { count, special, name, label } = read(thing);
@@ -61,11 +61,11 @@ function wordsFor(thing: string, year: Year): string {
   const qty = Number(size ?? count);
   if (qty > 1) {
     const many = `${plain.replace(/^any /, "")}${bundle ? "" : "s"}`;
-    return year === 2014 ? `${NUMBER_WORDS[qty] ?? qty} ${many.toLowerCase()}` : `${qty} ${many}`;
+    return `${(year === 2014 && NUMBER_WORDS[qty]) || qty} ${many}`;
   }
   if (year === 2024) return label?.replace(/\b(?!of\b)[a-z]/g, (letter) => letter.toUpperCase()) ?? plain;
   const one = /^any |(?:armor|mail|tools)$/i.test(plain) ? "" : /^[aeiou]/i.test(plain) ? "an " : "a ";
-  return one + plain.toLowerCase();
+  return one + plain;
 }
 
 const thingsOf = (things: string) => splitList(things, /, (?=(?:[^"]*"[^"]*")*[^"]*$)/);
