@@ -4,6 +4,7 @@ import type { CharacterRecord } from "../player/character/types";
 import { mini, option } from "./combat.fixture";
 import { type Option, STANDARD } from "./options";
 import {
+  attackExpr,
   creatureFor,
   currentRow,
   damageExpr,
@@ -21,6 +22,7 @@ import {
   ringsFor,
   rowsFor,
   type SlotGroup,
+  sheetSpend,
   turnFor,
 } from "./rules";
 import { newTurn } from "./turn";
@@ -95,6 +97,7 @@ test("dice as shown and as rolled", () => {
   expect(damageExpr(groups("1d8+3"), true)).toBe("2d8+3");
   expect(damageExpr(groups("2d6", "1d4+1+level"))).toBe("2d6+1d4+1");
   expect(damageExpr(groups("1+3"), true)).toBe("1+3");
+  expect([5, 0, -1, undefined].map((hit) => attackExpr(option({ hit })))).toEqual(["1d20+5", "1d20+0", "1d20-1", ""]);
   expect(ringsFor(option({ range: { reach: 5, normal: 20, long: 60 } }))).toEqual([
     { ft: 20, dashed: false },
     { ft: 60, dashed: true },
@@ -121,6 +124,12 @@ test("rows off turn, on turn and without an attack bonus", () => {
   expect(reasons("action", true)).toEqual(["no attack bonus on your sheet for it", ""]);
   expect(reasons("action", false)).toEqual(["not your turn", "not your turn"]);
   expect(reasons("reaction", false)).toEqual([""]);
+});
+
+test("what an accepted act spends on the sheet", () => {
+  const spell = option({ concentration: true });
+  expect(sheetSpend({ action: 1, slot: 3, store: "slots" }, spell)).toEqual({ slot: 3, res: "", n: 0, conc: true });
+  expect(sheetSpend({ res: "ki" }, option())).toEqual({ slot: 0, res: "ki", n: 1, conc: false });
 });
 
 test("a character with the fight's tally, and down at 0 hit points", () => {
