@@ -146,7 +146,8 @@ function partOfTurn(turn: Turn, opt: Option, creature: Creature): Verdict {
       return creature?.react ? "reaction used" : { reaction: 1 };
     case "legendary": {
       const la = opt.cost && "la" in opt.cost ? opt.cost.la : 1;
-      return (creature?.uses?.la ?? turn.laMax) < la ? "not enough legendary actions" : { la };
+      const left = creature?.uses?.la;
+      return (typeof left === "number" ? left : turn.laMax) < la ? "not enough legendary actions" : { la };
     }
     default:
       return opt.std === "stand" ? standUp(turn, creature) : {};
