@@ -286,30 +286,38 @@ function magicText(card: Card, group: Card | null, year: Year, made: boolean): s
   return (kind && text && !made ? `${capital(kind)}. ` : "") + text.replace(/\s*TODO.*$/s, "");
 }
 
-/** "made from: Longsword, Rapier" with "named: Flame Tongue {base}": a row for each plain item, once for both printings. */
+/** "made from: Longsword, Rapier" with "named: Flame Tongue {base}": a row for each plain item, one for both printings where they agree. */
 function madeFrom(card: Card, gear: readonly ItemRow[], plain: FindPlain, group: Card | null = null): ItemRow[] {
   const years = group ? yearsOf(group) : yearsOf(card);
   const names = new Map<string, Year[]>();
   for (const year of years) {
     for (const name of pick(card, year, gear)) names.set(name, [...(names.get(name) ?? []), year]);
   }
-  return [...names].map(([base, printed]) => {
-    const year = printed[0]!;
-    const basic = plain(base, year);
-    const pattern = card.fields.find((f) => f.name === "named")?.value ?? `${card.name} {base}`;
-    card.read.add("named");
-    const row = magicRow(card, group, year, plain, true);
-    return tidy({
-      ...row,
-      name: pattern.replace("{base}", base),
-      srd_editions: printed.map((y) => (y === 2014 ? "5.1" : "5.2.1")),
-      type: basic?.type,
-      type_code: basic?.type_code,
-      ...(basic ? plainFigures(basic) : {}),
-      base_item: base,
-      generic_variant: card.name,
-      tags: [...(basic?.tags ?? []), "variant"],
-    });
+  return [...names].flatMap(([base, printed]) => {
+    const rows = printed.map((year) => madeRow(card, group, base, year, plain));
+    const [first, second] = rows;
+    return first && second && saysOf(first) === saysOf(second)
+      ? [{ ...first, srd_editions: rows.flatMap((row) => row.srd_editions ?? []) }]
+      : rows;
+  });
+}
+
+/** All that a row says of its thing, whatever the printing. */
+const saysOf = ({ source: _, srd_editions: __, edition: ___, ...row }: ItemRow) => JSON.stringify(row);
+
+function madeRow(card: Card, group: Card | null, base: string, year: Year, plain: FindPlain): ItemRow {
+  const basic = plain(base, year);
+  const pattern = card.fields.find((f) => f.name === "named")?.value ?? `${card.name} {base}`;
+  card.read.add("named");
+  return tidy({
+    ...magicRow(card, group, year, plain, true),
+    name: pattern.replace("{base}", base),
+    type: basic?.type,
+    type_code: basic?.type_code,
+    ...(basic ? plainFigures(basic) : {}),
+    base_item: base,
+    generic_variant: card.name,
+    tags: [...(basic?.tags ?? []), "variant"],
   });
 }
 
