@@ -213,6 +213,22 @@ test("takes from a player only what is theirs, and on their turn", async () => {
   expect(types(await tobin.hear())).toEqual(["roll:report"]);
 });
 
+test("knows the tokens of a character whose id is longer than a token's owner", async () => {
+  const id = "The_Honourable_Sir_Reginald_Archibald_Worthington_the_Third";
+  await mira.ask("/api/characters", { id, data: { name: "Reginald" } });
+  await dm.post({
+    t: "state:full",
+    s: board({ combat: { ...fight("ogre"), order: [{ miniId: null, name: "R", charId: id }] } }),
+  });
+  expect(await mira.post({ t: "turn:end", id: "t1", charId: id })).toBe("");
+  await dm.post({ t: "mini:add", mini: mini(`pc:${id}`) });
+  expect(table.board.combat?.order[0]?.miniId).toBe(`pc:${id}`);
+  await dm.post({ t: "combat:set", combat: null });
+  await mira.post({ t: "mini:add", summon: true, mini: mini("wolf", { owner: id, monster: "Wolf" }) });
+  expect(await mira.post({ t: "mini:move", id: "wolf", gx: 5, gy: 5 })).toBe("");
+  expect(await tobin.post({ t: "mini:move", id: "wolf", gx: 6, gy: 5 })).not.toBe("");
+});
+
 test("sends a prompt to the phone of its character only, and a repeated message once", async () => {
   const ask = { t: "roll:ask", id: "r1", charId: "mira", kind: "save", label: "", _mid: "cdm:dm:1" };
   await dm.post(ask);
