@@ -24,7 +24,7 @@ export function creatureLabel(mini: Mini | null | undefined): string {
 /** The lowest number, 1 to 99, that no other token holds; 0 when all are taken. */
 export function freeTag(minis: readonly Mini[], exceptId?: string): number {
   const others = Array.isArray(minis) ? (minis as readonly Mini[]).filter((mini) => mini.id !== exceptId) : [];
-  const taken = new Set(others.map((mini) => Math.round(mini.tag ?? 0)));
+  const taken = new Set(others.map(({ tag }) => typeof tag === "number" && Math.round(tag)));
   for (let tag = 1; tag <= TAG_MAX; tag++) if (!taken.has(tag)) return tag;
   return 0;
 }
@@ -81,7 +81,7 @@ export function publicAim(
 ): MessageOf<"aim:set"> | null {
   if (msg?.t !== "aim:set" || !actor || actor.hidden) return null;
   const aim = structuredClone(msg);
-  if (aim.marks) aim.marks = aim.marks.filter((_, i) => !marked?.[i]?.hidden);
+  if (Array.isArray(aim.marks)) aim.marks = aim.marks.filter((_, i) => !marked?.[i]?.hidden);
   return aim;
 }
 

@@ -89,12 +89,13 @@ export function terrainPaint(
   const [left, right] = [Math.max(Math.min(x0, x1), LOWEST), Math.min(Math.max(x0, x1), HIGHEST)];
   const [top, bottom] = [Math.max(Math.min(y0, y1), LOWEST), Math.min(Math.max(y0, y1), HIGHEST)];
   const squares = marked(t);
+  const isMark = kind === "d" || kind === "s"; // a caller's other word clears too
   for (const [key, square] of squares) {
     if (square.x < left || square.x > right || square.y < top || square.y > bottom) continue;
-    if (kind) square.kind = kind;
+    if (isMark) square.kind = kind;
     else squares.delete(key);
   }
-  if (kind) {
+  if (isMark) {
     // And of that, no more new squares than a map can hold.
     let room = TERRAIN_MAX;
     for (let y = top; y <= bottom && room > 0; y++) {
