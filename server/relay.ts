@@ -206,14 +206,15 @@ export function openRelay(wholeBoard: (to: Listener) => BusMessage | null, now: 
       if (read !== null || !resync) confirm(to, read ?? to.answered);
       if (wait && !to.wantsBoard && to.outbox.length === 0) {
         await new Promise<void>((done) => {
-          const end = setTimeout(done, POLL_MS);
-          to.wake = () => {
+          const wake = () => {
             clearTimeout(end);
+            if (to.wake === wake) to.wake = null; // another poll of this window may wait by now
             done();
           };
-          gone.addEventListener("abort", () => to.wake?.());
+          const end = setTimeout(wake, POLL_MS);
+          to.wake = wake;
+          gone.addEventListener("abort", wake);
         });
-        to.wake = null;
       }
       to.heardAt = now();
       const board = to.wantsBoard ? prepareBoard(to) : null;
