@@ -236,6 +236,20 @@ test("sends a prompt to the phone of its character only, and a repeated message 
   expect([types(await mira.hear()), await tobin.hear()]).toEqual([["roll:ask"], []]);
 });
 
+test("tells a window that was away what it missed, and nobody what is for another character", async () => {
+  const handout = { t: "handout:show", id: "h1", title: "A letter", text: "Burn this.", to: "char", char: "tobin" };
+  await dm.post(handout);
+  await dm.post({ ...handout, to: "chars", char: undefined, chars: ["mira", "tobin"], id: "h2" });
+  await dm.post({ t: "insp:give", charId: "mira" });
+  const heard = ["handout:show", "insp:give"];
+  expect(types(await mira.hear())).toEqual(heard);
+  expect(types(await tobin.hear())).toEqual(["handout:show", "handout:show"]);
+  // A window that the server has forgotten says up to where it had read.
+  const { events } = (await mira.ask("/api/poll?cid=cback&read=1")).said as unknown as PollAnswer;
+  expect(types(events.map(({ msg }) => msg))).toEqual(["char:saved", "char:saved", ...heard]);
+  expect((await mira.ask("/api/poll?cid=cnew")).said.events).toEqual([]);
+});
+
 test("lets no player use up the ids of another window's messages", async () => {
   await tobin.post({ t: "roll:report", total: 1, rolls: [1], _mid: "cdm:dm:2" });
   expect(await mira.hear()).toMatchObject([{ t: "roll:report", who: "Tobin" }]);
