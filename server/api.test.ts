@@ -1,4 +1,4 @@
-import { appendFile, mkdir, mkdtemp, readdir, rm, writeFile } from "node:fs/promises";
+import { appendFile, mkdir, mkdtemp, readdir, rename, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -126,6 +126,20 @@ test("writes nothing over a character that it cannot read", async () => {
     status: 503,
     said: { ok: false, code: "registry", error: "character registry corrupted" },
   });
+});
+
+test("keeps the old copy of a character that the disk does not take, and takes the next one", async () => {
+  const log = vi.spyOn(console, "error").mockReturnValue();
+  const characters = join(folder, "characters");
+  const save = (coins: number) => mira.ask("/api/characters", { id: "mira", data: { name: "Mira", coins, _rev: 1 } });
+  await rename(characters, `${characters}-away`);
+  await writeFile(characters, "");
+  expect(await save(6)).toEqual({ status: 500, said: { error: "the table could not do that" } });
+  expect((await mira.ask("/api/characters?id=mira")).said).toMatchObject({ coins: 5, _rev: 1 });
+  expect(log).toHaveBeenCalledTimes(1);
+  await rm(characters);
+  await rename(`${characters}-away`, characters);
+  expect((await save(6)).said).toEqual({ ok: true, rev: 2 });
 });
 
 test("shows players no hidden creature and no secret of the others", async () => {

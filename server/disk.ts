@@ -92,9 +92,14 @@ export async function takeFolder(folder: string): Promise<() => Promise<void>> {
       throw new Error(`it is open already, in process ${left}. Stop that one first.`);
     await rm(path, { force: true });
   }
-  await writeFile(path, String(process.pid), { flag: "wx", mode: PRIVATE_FILE }).catch((failure) => {
-    throw failure.code === "EEXIST" ? new Error("it is just being opened by another program.") : failure;
-  });
+  try {
+    await writeFile(path, String(process.pid), { flag: "wx", mode: PRIVATE_FILE });
+  } catch (failure) {
+    if ((failure as NodeJS.ErrnoException).code === "EEXIST")
+      throw new Error("it is just being opened by another program.");
+    await rm(path, { force: true }); // a full disk takes the file and not its text
+    throw failure;
+  }
   const sign = setInterval(() => {
     const now = new Date();
     utimes(path, now, now).catch(() => {}); // somebody emptied the folder: the next write says so

@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { createAdaptorServer, type HttpBindings } from "@hono/node-server";
 import { type Context, Hono } from "hono";
 import { getCookie, setCookie } from "hono/cookie";
+import { HTTPException } from "hono/http-exception";
 import type { BoardState } from "../src/core/board/types";
 import type { WhoAmI } from "../src/core/bus/types";
 import { tableApi } from "./api";
@@ -93,6 +94,12 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
   const files = serveFiles([{ at: "", folder: pages }]);
   const assets = serveFiles([{ at: "assets", folder: uploads.folder }]);
   const app = new Hono<{ Bindings: HttpBindings }>();
+  app.onError((failure, c) => {
+    if (failure instanceof HTTPException) return failure.getResponse();
+    console.error("[kestrelon]", c.req.method, c.req.path, failure.message);
+    const isFull = (failure as NodeJS.ErrnoException).code === "ENOSPC";
+    return c.json({ error: isFull ? "the table's disk is full" : "the table could not do that" }, 500);
+  });
   if (hook) app.use("/api/*", throughHook(hook));
 
   app.get("/api/whoami", (c) => {
