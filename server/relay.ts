@@ -38,7 +38,6 @@ const KEPT: ReadonlySet<string> = new Set<MessageType>([
   "char:saved",
   "char:assigned",
   "char:moved",
-  "session:updated",
   "worldmap:updated",
   "assets:updated",
   "cc:rec",
