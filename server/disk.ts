@@ -1,6 +1,6 @@
 // The table's folder on disk. A file is replaced in one step, so that a power cut leaves the old text or the new one.
 import { randomBytes } from "node:crypto";
-import { mkdir, open, readFile, rename, rm, stat, utimes, writeFile } from "node:fs/promises";
+import { mkdir, open, readFile, rename, rm, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
 
 /** Only the table's owner may read what lies there: keys, and other people's characters. */
@@ -92,21 +92,24 @@ export async function takeFolder(folder: string): Promise<() => Promise<void>> {
       throw new Error(`it is open already, in process ${left}. Stop that one first.`);
     await rm(path, { force: true });
   }
-  try {
-    await writeFile(path, String(process.pid), { flag: "wx", mode: PRIVATE_FILE });
-  } catch (failure) {
-    if ((failure as NodeJS.ErrnoException).code === "EEXIST")
-      throw new Error("it is just being opened by another program.");
-    await rm(path, { force: true }); // a full disk takes the file and not its text
-    throw failure;
-  }
+  const mark = await open(path, "wx", PRIVATE_FILE).catch((failure) => {
+    throw failure.code === "EEXIST" ? new Error("it is just being opened by another program.") : failure;
+  });
   const sign = setInterval(() => {
     const now = new Date();
-    utimes(path, now, now).catch(() => {}); // somebody emptied the folder: the next write says so
+    mark.utimes(now, now).catch(() => {}); // the next one may work, and one in three is enough
   }, SIGN_MS);
   sign.unref();
-  return async () => {
+  const leave = async () => {
     clearInterval(sign);
+    await mark.close();
     await rm(path, { force: true });
   };
+  try {
+    await mark.writeFile(String(process.pid));
+  } catch (failure) {
+    await leave(); // a full disk takes the file and not its text
+    throw failure;
+  }
+  return leave;
 }
