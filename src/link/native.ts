@@ -3,10 +3,12 @@
 // only those of `pickFile` are whole sentences.
 import type { DialogOutcome } from "../core/outcome";
 import { STORE_ORIGIN } from "../core/settings";
+import { isNative } from "./native/bridge";
 import { type ShareRoad, share, shareFields } from "./native/files";
-import { call, isNative, type ShareOptions } from "./native/shell";
+import { call, type ShareOptions } from "./native/shell";
 import { handOff, spaceOfPackage, suiteOn } from "./suite";
 
+export { bridge, isNative, type NativeBridge } from "./native/bridge";
 export {
   chooseFile,
   download,
@@ -19,12 +21,9 @@ export {
 } from "./native/files";
 export { screenMode } from "./native/screen";
 export {
-  bridge,
   call,
   type FileContent,
   type IncomingItem,
-  isNative,
-  type NativeBridge,
   type NativeFields,
   type NativeGains,
   type NativeOp,

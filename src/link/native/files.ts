@@ -1,6 +1,7 @@
 // Files and texts on their way out of the page and into it, with the shell or with what the browser offers.
 import type { DialogOutcome } from "../../core/outcome";
-import { call, type FileContent, isNative, type OutgoingFile, type ShareOptions } from "./shell";
+import { isNative } from "./bridge";
+import { call, type FileContent, type OutgoingFile, type ShareOptions } from "./shell";
 
 /** How something was shared. */
 export type ShareRoad = "native" | "web-share" | "download" | "clipboard";

@@ -1,6 +1,7 @@
 // How the screen behaves while a page shows.
 import type { DialogOutcome } from "../../core/outcome";
-import { call, isNative, type ScreenMode } from "./shell";
+import { isNative } from "./bridge";
+import { call, type ScreenMode } from "./shell";
 
 /** The lock that keeps the screen on, from the moment it is asked for. */
 let wakeLock: Promise<WakeLockSentinel | undefined> | null = null;

@@ -1,6 +1,7 @@
 // The native shell's messages: what a page may ask it, and what the shell answers and sends by itself.
 import type { DialogOutcome } from "../../core/outcome";
 import { suiteOn, takeInbox } from "../suite";
+import { bridge, isNative, type NativeBridge } from "./bridge";
 
 /** A file's content: text, or a data address of its bytes. */
 export type FileContent = { text: string; dataUrl?: undefined } | { dataUrl: string; text?: undefined };
@@ -33,14 +34,6 @@ export interface ScreenMode {
   brightness?: number; // 0 to 1, or -1 for the system's
   immersive?: boolean; // without the system's bars
   orientation?: "landscape" | "portrait" | "auto"; // "auto" as the device is held
-}
-
-/** The object that the shell gives its pages. Replies arrive on it as "message" events with JSON text. */
-export interface NativeBridge {
-  postMessage: (json: string) => void; // asks for something
-  addEventListener?: (type: "message", fn: (event: MessageEvent) => void) => void; // hears the replies
-  removeEventListener?: (type: "message", fn: (event: MessageEvent) => void) => void; // stops hearing them
-  onmessage?: ((event: MessageEvent) => void) | null; // where it takes no listeners
 }
 
 /** The fields of each request. */
@@ -90,11 +83,6 @@ export interface NativePush {
 /** A reply as the page gives it on: `code` is the shell's word, `error` the text for the user. */
 export type NativeResult<Op extends NativeOp = NativeOp> = DialogOutcome<NativeGains[Op]> & { code: string | null };
 
-declare global {
-  /** The native shell's bridge, where the page runs in one. */
-  var KestrelonNative: NativeBridge | undefined;
-}
-
 /** The shell's words for a refusal, and what the user reads. */
 const ERRORS: ReadonlyMap<string, string> = new Map([
   ["origin", "this page is not allowed to use the app's file and share features"],
@@ -112,17 +100,6 @@ let requests = 0;
 let isListening = false;
 const pending = new Map<string, (reply: NativeReply) => void>();
 const handlers: ((items: IncomingItem[]) => void)[] = [];
-
-/** The bridge, or null in a browser. */
-export function bridge(): NativeBridge | null {
-  const found = globalThis.KestrelonNative;
-  return typeof found?.postMessage === "function" ? found : null;
-}
-
-/** Whether the page runs in the native shell. */
-export function isNative(): boolean {
-  return bridge() !== null;
-}
 
 function hear(event: MessageEvent): void {
   let message: (Partial<NativeReply> & Partial<NativePush>) | null;
