@@ -72,14 +72,17 @@ function listen(server: Server, port: number, host: string): Promise<number> {
   });
 }
 
+const isDiskFull = (failure: unknown) => (failure as NodeJS.ErrnoException).code === "ENOSPC";
+
 /** Starts a table. Rejects when the port is taken or its folder cannot be used. */
 export async function startServer(options: ServerOptions): Promise<TableServer> {
-  const leaveFolder = await takeFolder(options.dataDir);
+  let leaveFolder = async () => {};
   try {
+    leaveFolder = await takeFolder(options.dataDir);
     return await open(options, leaveFolder);
   } catch (failure) {
     await leaveFolder();
-    throw failure;
+    throw isDiskFull(failure) ? new Error("the disk is full. Make some room and start again.") : failure;
   }
 }
 
@@ -97,8 +100,7 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
   app.onError((failure, c) => {
     if (failure instanceof HTTPException) return failure.getResponse();
     console.error("[kestrelon]", c.req.method, c.req.path, failure.message);
-    const isFull = (failure as NodeJS.ErrnoException).code === "ENOSPC";
-    return c.json({ error: isFull ? "the table's disk is full" : "the table could not do that" }, 500);
+    return c.json({ error: isDiskFull(failure) ? "the table's disk is full" : "the table could not do that" }, 500);
   });
   if (hook) app.use("/api/*", throughHook(hook));
 
