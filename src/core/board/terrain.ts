@@ -52,8 +52,10 @@ interface MarkedSquare {
 function marked(t: BoardTerrain | null | undefined): Map<number, MarkedSquare> {
   const squares = new Map<number, MarkedSquare>();
   for (const kind of ["d", "s"] as const) {
-    for (const square of t?.[kind] ?? []) {
-      if (Array.isArray(square)) squares.set(keyOf(...square), { x: square[0], y: square[1], kind });
+    const list = t?.[kind];
+    for (const square of Array.isArray(list) ? list : []) {
+      if (Array.isArray(square) && square.length > 1)
+        squares.set(keyOf(square[0], square[1]), { x: square[0], y: square[1], kind });
     }
   }
   return squares;
