@@ -264,6 +264,14 @@ test("tells a window that was away what it missed, and nobody what is for anothe
   expect((await mira.ask("/api/poll?cid=cnew")).said.events).toEqual([]);
 });
 
+test("reaches a window that has read further than a clock that was set back", async () => {
+  const read = Date.now() + 3_600_000;
+  const hear = async () => (await mira.ask(`/api/poll?cid=cmira&read=${read}`)).said.events;
+  await hear();
+  await dm.post({ t: "roll:report", total: 1, rolls: [1] });
+  expect(await hear()).toMatchObject([{ n: read + 1, msg: { t: "roll:report" } }]);
+});
+
 test("lets no player use up the ids of another window's messages", async () => {
   await tobin.post({ t: "roll:report", total: 1, rolls: [1], _mid: "cdm:dm:2" });
   expect(await mira.hear()).toMatchObject([{ t: "roll:report", who: "Tobin" }]);

@@ -47,6 +47,9 @@ const KEPT: ReadonlySet<string> = new Set<MessageType>([
   "handout:revoke",
 ]);
 
+/** How far this computer's clock may have been set back since a window last read. */
+const CLOCK_MS = 24 * 3_600_000;
+
 /** Sender of the server's own messages. */
 export const SERVER = "server";
 
@@ -88,8 +91,8 @@ export interface PollRequest {
 }
 
 export interface Relay {
-  /** The window of a request; null when another device uses its id. */
-  listener: (cid: string, guest: Guest) => Listener | null;
+  /** The window of a request, which has read up to a number or does not say; null when another device uses its id. */
+  listener: (cid: string, guest: Guest, read: number | null) => Listener | null;
   listeners: () => Iterable<Listener>;
   stream: (to: Listener, out: ServerResponse, read: number) => void;
   /** Answers a PollAnswer as text, after a while when there is nothing to say. */
@@ -175,7 +178,9 @@ export function openRelay(wholeBoard: (to: Listener) => BusMessage | null, now: 
   beat.unref();
 
   return {
-    listener: (cid, guest) => {
+    listener: (cid, guest, read) => {
+      // Numbers come from the clock at the start. They go on from the highest that a window has had, or it would take none.
+      if (read !== null && read > count && read < count + CLOCK_MS) count = read;
       const known = windows.get(cid);
       if (known && known.guest.device !== guest.device) return null;
       const one: Listener = known ?? {
