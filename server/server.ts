@@ -104,6 +104,10 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
   });
   if (hook) app.use("/api/*", throughHook(hook));
 
+  // No window hears any more what a closing table takes, and nobody would know.
+  let isClosing = false;
+  app.use("/api/bus", async (c, next) => (isClosing ? c.json({ error: "the table is closing" }, 503) : next()));
+
   app.get("/api/whoami", (c) => {
     c.header("Cache-Control", "no-store");
     const key = c.req.query("key");
@@ -166,6 +170,7 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
     board: board.board,
     tell: post.tell,
     close: async () => {
+      isClosing = true;
       relay.close();
       await new Promise((done) => {
         server.close(done);
