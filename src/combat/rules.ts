@@ -1,5 +1,6 @@
 // How a joined phone reads a fight: whose turn it is, what is left of it, which options to offer and in what words. The DM's
 // window judges requests by the same answers, so a phone never offers what would then be refused.
+import { ownerTag } from "../core/board/read";
 import type { BoardCombat, CombatRow, ConditionEntry, Mini, PcUse, Turn } from "../core/board/types";
 import type { ActResult, ActRoll, AimRing } from "../core/bus/types";
 import { type DamageDice, parseDiceExpr } from "../core/dice";
@@ -210,7 +211,7 @@ const sameName = (text: string | null | undefined) => (text ?? "").trim().toLowe
 /** Whether a row of the order is this character's. */
 export function isCharacterRow(row: CombatRow | null | undefined, ch: CharacterRecord | null | undefined): boolean {
   if (!row || !ch?.id) return false;
-  if (row.charId === ch.id) return true;
+  if (row.charId === ownerTag(ch.id)) return true;
   if (row.miniId) return row.miniId === `pc:${ch.id}`;
   return sameName(ch.name) !== "" && sameName(ch.name) === sameName(row.name);
 }
