@@ -8,7 +8,8 @@ import { classPage, featurePage, speciesPage, subclassPage } from "./render/clas
 import { statBlock } from "./render/monster";
 import { nameList, type RenderContext, refLink, richText } from "./render/prose";
 import { tablePage } from "./render/rolltable";
-import { abilityWords, capital, prerequisiteWords } from "./render/words";
+import { capital } from "./render/words";
+import { abilityWords, prerequisiteWords } from "./shorthand";
 import { FEAT_CATEGORY, gp, itemLine, sourceLabel, sourceYear, spellLevelLine } from "./vocabulary";
 
 export { type RenderContext, refLink, untag } from "./render/prose";
@@ -83,7 +84,7 @@ const feat: Layout = (host, record, ctx) => {
   subLine(host, FEAT_CATEGORY.get(textOf(record.category)) ?? "Feat");
   facts(
     host,
-    fact("Prerequisite", prerequisiteWords(textOf(record.prerequisite)), ctx),
+    fact("Prerequisite", capital(prerequisiteWords(textOf(record.prerequisite))), ctx),
     fact("Ability score", abilityWords(textOf(record.ability)), ctx),
   );
   richText(host, textOf(record.text), ctx);
@@ -91,7 +92,7 @@ const feat: Layout = (host, record, ctx) => {
 
 const option: Layout = (host, record, ctx) => {
   subLine(host, textOf(record.type_label) || "Class option");
-  facts(host, fact("Prerequisite", capital(textOf(record.prerequisite)), ctx));
+  facts(host, fact("Prerequisite", capital(prerequisiteWords(textOf(record.prerequisite))), ctx));
   richText(host, textOf(record.text), ctx);
 };
 

@@ -4,6 +4,8 @@ import { crText, fmtMod, mod } from "../../player/data/data";
 import type { CorpusRecord, EntryView, KindId, PrintingCode } from "./corpus";
 import { listOf, numberOf, recordsOf, textOf, textsOf } from "./fields";
 import { untag } from "./render";
+import { capital } from "./render/words";
+import { prerequisiteWords } from "./shorthand";
 import { gp, itemLine, sourceLabel, spellLevelLine } from "./vocabulary";
 
 /** The words that the licence asks for, by printing. */
@@ -61,7 +63,7 @@ type Card = (record: CorpusRecord, meta: string) => string[];
 
 const otherCard: Card = (record, meta) => [
   ...(meta ? [meta] : []),
-  ...labelled("Prerequisite", record.prerequisite),
+  ...labelled("Prerequisite", capital(prerequisiteWords(textOf(record.prerequisite)))),
   ...paragraph(record.text),
 ];
 

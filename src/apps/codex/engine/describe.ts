@@ -3,6 +3,7 @@ import { record } from "../../../core/board/read";
 import { crText } from "../../../player/data/data";
 import type { CorpusRecord, KindId } from "../corpus";
 import { listOf, numberOf, recordsOf, textOf, textsOf } from "../fields";
+import { prerequisiteWords } from "../shorthand";
 import { FEAT_CATEGORY, itemLine, spellLevelLine } from "../vocabulary";
 
 /** Pieces of a line, without the empty ones. */
@@ -13,7 +14,7 @@ export function metaLine(kind: KindId, row: CorpusRecord, levels: readonly numbe
   return META[kind](row, levels);
 }
 
-const needs = (row: CorpusRecord) => textOf(row.prerequisite) && `needs ${textOf(row.prerequisite)}`;
+const needs = (row: CorpusRecord) => textOf(row.prerequisite) && `needs ${prerequisiteWords(textOf(row.prerequisite))}`;
 
 const META: Readonly<Record<KindId, (row: CorpusRecord, levels: readonly number[]) => string>> = {
   spell: (row) => line(spellLevelLine(row), textsOf(row.classes).join(", ")),

@@ -3,10 +3,11 @@ import { record as fieldsOf } from "../../../core/board/read";
 import { el, h } from "../../shared/shell";
 import type { CorpusRecord, EntryView } from "../corpus";
 import { listOf, numberOf, textOf, textsOf } from "../fields";
+import { abilityWords } from "../shorthand";
 import { ABILITY } from "../vocabulary";
 import { fact, facts, feature, NONE, section, subLine } from "./blocks";
 import { entryBlock, type RenderContext, refLink, richText, scrolling } from "./prose";
-import { abilityWords, capital, namedOf } from "./words";
+import { capital, namedOf } from "./words";
 
 const LEVELS = Array.from({ length: 20 }, (_, at) => at + 1);
 const SLOT_LEVELS = ["1st", "2nd", "3rd", "4th", "5th", "6th", "7th", "8th", "9th"];

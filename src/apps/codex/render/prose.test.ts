@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
+import { abilityWords, prerequisiteWords } from "../shorthand";
 import { runIn, untag } from "./prose";
 import { rangeOf } from "./rolltable";
-import { abilityWords, prerequisiteWords } from "./words";
 
 test("markup gives way to the words in it, and takes no time over a hostile text", () => {
   const cases = [
@@ -64,8 +64,8 @@ test("the data's shorthand is put into words", () => {
   ] as const;
   for (const [shorthand, words] of abilities) expect(abilityWords(shorthand)).toBe(words);
   const prerequisites = [
-    ["level 4+; STR 13+; level 4+; DEX 13+", "Level 4+, Strength 13+ or Dexterity 13+"],
-    ["level 19+; spellcasting feature", "Level 19+, spellcasting feature"],
+    ["level 4+; STR 13+; level 4+; DEX 13+", "level 4+, Strength 13+ or Dexterity 13+"],
+    ["level 19+; spellcasting feature", "level 19+, spellcasting feature"],
     ["Fighting Style feature", "Fighting Style feature"],
     ["", ""],
   ] as const;
