@@ -31,11 +31,12 @@ const spellCard: Layout = (host, spell, ctx) => {
   const flags = [spell.ritual && "Ritual", spell.concentration && "Concentration"].filter(Boolean);
   subLine(host, [spellLevelLine(spell), ...flags].join(" · "));
   const materials = textOf(spell.materials);
+  const things: RenderContext = { ...ctx, only: "item" };
   facts(
     host,
     fact("Casting time", capital(textOf(spell.casting_time)) || NONE, ctx),
     fact("Range", textOf(spell.range) || NONE, ctx),
-    fact("Components", (textOf(spell.components) || NONE) + (materials && ` (${materials})`), ctx),
+    fact("Components", (textOf(spell.components) || NONE) + (materials && ` (${materials})`), things),
     fact("Duration", spellDuration(spell), ctx),
   );
   richText(host, textOf(spell.description), ctx);
@@ -65,7 +66,7 @@ const itemCard: Layout = (host, item, ctx) => {
     host,
     fact("Damage", damage && hits, ctx),
     fact("Range", range && `${range} ft`),
-    fact("Properties", textsOf(item.properties).join(", "), ctx),
+    fact("Properties", textsOf(item.properties).join(", "), { ...ctx, only: "rule" }),
     fact("Armor Class", ac && ac + (/shield/i.test(textOf(item.type)) ? " (added)" : "")),
     fact("Strength", textOf(item.strength)),
     fact("Stealth", item.stealth_disadvantage ? "Disadvantage" : "", ctx),
@@ -73,7 +74,7 @@ const itemCard: Layout = (host, item, ctx) => {
     fact("Cost", gp(item.value_gp)),
     fact("Weight", weight ? `${weight} lb` : ""),
     baseItem(textOf(item.base_item), ctx),
-    fact("Contents", textsOf(item.pack_contents).join(", "), ctx),
+    fact("Contents", textsOf(item.pack_contents).join(", "), { ...ctx, only: "item" }),
   );
   const words = textOf(item.text);
   if (words.trim()) richText(host, words, ctx);

@@ -95,7 +95,7 @@ export function classPage(host: HTMLElement, record: CorpusRecord, ctx: RenderCo
     section(host, "Subclasses").append(h("ul", null, links));
   }
   const equipment = textOf(fieldsOf(record.equipment).text);
-  if (equipment) richText(section(host, "Starting equipment"), equipment, ctx);
+  if (equipment) richText(section(host, "Starting equipment"), equipment, { ...ctx, only: "item" });
   const needs = minimumScores(record.multiclassing);
   if (needs) facts(section(host, "Multiclassing"), fact("Needs", needs));
 }

@@ -14,6 +14,7 @@ export interface RenderContext {
   self: number; // the entry itself
   label: string; // its name, told with every roll
   group: string; // its class, for a subclass or feature: that class's own features come first
+  only?: KindId; // for a text that lists things of one kind, so that a "Shield" there is no spell
 }
 
 /** A text without the markup that the data may still hold: "{@item Rope|PHB}" is "Rope". */
