@@ -2,9 +2,9 @@
 import { isRecord, record } from "../../../core/board/read";
 import type { CorpusEntry, CorpusRecord, EntryRow, KindId, SearchTier } from "../corpus";
 import { listOf, numberOf, textOf } from "../fields";
-import { fold, foldedWords, tokens } from "../fold";
+import { fold, foldedWords, formOf, tokens } from "../fold";
 import { scrubRecord } from "../scrub";
-import { groupOf, KINDS } from "../vocabulary";
+import { groupOf, KIND, KINDS } from "../vocabulary";
 import { metaLine, searchText } from "./describe";
 import { facetsOf } from "./facets";
 import { addWords, createWords, type WordIndex } from "./words";
@@ -15,7 +15,10 @@ export interface Entries {
   byKind: ReadonlyMap<string, CorpusEntry[]>; // in the order they came
   byKey: Map<string, CorpusEntry>; // by kind, group and name
   byName: Map<string, CorpusEntry>; // by kind and name: the first of those that differ by group
+  byForm: Map<string, number[]>; // ids by the roots of a whole name: "grapple" and "Grappled" are one
   names: WordIndex; // stemmed words of names
+  unspaced: WordIndex; // whole names written as one word
+  lines: WordIndex; // stemmed words of names, kinds and the lines about them
   texts: WordIndex; // words of names, lines and texts
   ranked: CorpusEntry[] | null; // the shortest name first; made by the first search after a change
 }
@@ -26,7 +29,10 @@ export function createEntries(): Entries {
     byKind: new Map(KINDS.map(({ id }) => [id, []])),
     byKey: new Map(),
     byName: new Map(),
+    byForm: new Map(),
     names: createWords(),
+    unspaced: createWords(),
+    lines: createWords(),
     texts: createWords(),
     ranked: null,
   };
@@ -114,7 +120,7 @@ function createEntry(entries: Entries, kind: KindId, name: string, group: string
   const alias = bare === name ? "" : bare;
   const entry: CorpusEntry = {
     ...{ id: entries.all.length, kind, name, group, alias },
-    called: [name, alias].map((title) => tokens(title).join(" ")).filter(Boolean),
+    called: [name, alias, SPOKEN_NAMES.get(fold(name))].map((title) => tokens(title).join(" ")).filter(Boolean),
     ...{ recs: [], src: [], meta: "", facets: null },
   };
   entries.all.push(entry);
@@ -122,9 +128,29 @@ function createEntry(entries: Entries, kind: KindId, name: string, group: string
   entries.byKey.set(key, entry);
   const plain = keyOf(kind, name);
   if (!entries.byName.has(plain)) entries.byName.set(plain, entry);
-  for (const title of entry.called) addWords(entries.names, title.split(" "), entry.id);
+  for (const title of entry.called) {
+    addWords(entries.names, title.split(" "), entry.id);
+    addWords(entries.unspaced, [title.replaceAll(" ", "")], entry.id);
+    const form = formOf(title);
+    entries.byForm.set(form, [...(entries.byForm.get(form) ?? []), entry.id]);
+  }
   return entry;
 }
+
+/** What players say for the name in the book. */
+const SPOKEN_NAMES: ReadonlyMap<string, string> = new Map([
+  ["area of effect", "AoE"],
+  ["armor class", "AC"],
+  ["carrying capacity", "encumbrance"],
+  ["challenge rating", "CR"],
+  ["difficulty class", "DC"],
+  ["experience points", "XP"],
+  ["hit points", "HP"],
+  ["potion of healing", "health potion"],
+  ["suffocation", "drowning"],
+  ["temporary hit points", "temp HP"],
+  ["two weapon fighting", "dual wielding"],
+]);
 
 /** "Cone [Area of Effect]" is a cone. */
 export function withoutBrackets(name: string): string {
@@ -137,6 +163,9 @@ export function withoutBrackets(name: string): string {
     .join(" ");
 }
 
+/** What a kind is called in a query: "feature" for a class feature. */
+export const kindToken = (kind: KindId): string => tokens(KIND[kind].one).at(-1) ?? "";
+
 const isNewer = (row: CorpusRecord): number => (row.source === "SRD52" ? 1 : 0);
 
 /** Works out what follows from an entry's rows. */
@@ -147,6 +176,7 @@ function finish(entries: Entries, entry: CorpusEntry): void {
   entry.src = entry.recs.map((row) => textOf(row.source));
   entry.meta = metaLine(entry.kind, leading, levels);
   entry.facets = facetsOf(entry.kind, leading, levels);
+  addWords(entries.lines, tokens(`${entry.name} ${kindToken(entry.kind)} ${entry.meta}`), entry.id);
   const texts = [entry.name, entry.meta, ...entry.recs.map((row) => searchText(entry.kind, row))];
   addWords(entries.texts, foldedWords(texts.join(" ")), entry.id);
 }

@@ -15,7 +15,7 @@ const RULES_ANY_CASE = words(
 );
 
 /** Rules whose names stand in every other sentence, or mean a spell where they have a capital. */
-const RULES_NEVER = words(
+export const RULES_NEVER = words(
   `action, adventure, ally, campaign, creature, damage, enemy, monster, object, spell, target, weapon, save, size, speed,
   skill, encounter, hazard, healing, curses, illusions, possession, proficiency, round down, stat block, character sheet,
   player character, nonplayer character, magical effect, per day, experience points, alignment, attitude, condition,
