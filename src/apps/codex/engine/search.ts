@@ -28,24 +28,24 @@ const TIERS: readonly SearchTier[] = [0, 1, 1, 2, 3, 4, 5, 5, 5, 5];
 
 export function searchEntries(entries: Entries, q: string, opts: SearchOptions = {}): SearchResult {
   const words = tokens(q);
-  const kind = opts.kind || null;
-  const fits = words.length ? rank(entries, words, kind) : null;
-  if (!fits) return { q, groups: [], total: 0 };
-  const groups = group(entries, fits, kind ? opts.limit || MOST_OF_ONE_KIND : opts.per || MOST_PER_KIND);
+  if (!words.length) return { q, groups: [], total: 0 };
+  const most = opts.kind ? opts.limit || MOST_OF_ONE_KIND : opts.per || MOST_PER_KIND;
+  // One kind alone is ranked among all the others too, so that it has as many hits as were counted there.
+  const groups = group(entries, rank(entries, words), most, opts.kind);
   return { q, groups, total: groups.reduce((sum, found) => sum + found.count, 0) };
 }
 
 // ---------------------------------------------------------------- how well each entry fits
 
 /** Every entry's fit, by its id. */
-function rank(entries: Entries, typed: readonly string[], kind: KindId | null): Uint8Array {
+function rank(entries: Entries, typed: readonly string[]): Uint8Array {
   const { all, byForm, names, unspaced, lines, texts } = entries;
   const fits = new Uint8Array(all.length).fill(FIT.none);
   let best = FIT.none;
   const give = (ids: Ids, fitOf: (entry: CorpusEntry) => number) =>
     eachId(ids, (id) => {
       const entry = all[id]!;
-      if (fits[id] !== FIT.none || (kind && entry.kind !== kind)) return;
+      if (fits[id] !== FIT.none) return;
       const fit = fitOf(entry);
       fits[id] = fit;
       best = Math.min(best, fit);
@@ -131,11 +131,11 @@ function isSlip(word: string, name: string, slips: 1 | 2, isTyping: boolean): bo
 // ---------------------------------------------------------------- the answer
 
 /** The entries found, by kind: the best kind first, and in it the best fit, the shortest name. */
-function group(entries: Entries, fits: Uint8Array, most: number): SearchGroup[] {
+function group(entries: Entries, fits: Uint8Array, most: number, only?: KindId | ""): SearchGroup[] {
   const found = new Map<KindId, { count: number; rows: CorpusEntry[][] }>();
   for (const entry of byLength(entries)) {
     const fit = fits[entry.id]!;
-    if (fit === FIT.none) continue;
+    if (fit === FIT.none || (only && entry.kind !== only)) continue;
     const kind = found.get(entry.kind) ?? { count: 0, rows: TIERS.map(() => []) };
     if (!kind.count) found.set(entry.kind, kind);
     kind.count += 1;
