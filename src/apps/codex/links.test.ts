@@ -42,7 +42,6 @@ test.each([
   ["An Aura of Protection, a Channel Divinity", "An <Aura of Protection 13>, a <Channel Divinity 11>"],
   ["Raise a Shield", "Raise a <Shield 15>"],
   ["its Light Aura, the Umbral Goblin, a Shield of Dawn, the Light property", null],
-  ["It has flaws. Fireball. It fears one.", null],
 ])("names in %j", (text, expected) => expect(shown(text)).toBe(expected ?? text));
 
 test("a list of things of one kind names nothing else", () => {

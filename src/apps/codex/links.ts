@@ -152,7 +152,7 @@ function longestName(
     const phrase = [...run.slice(0, size - 1).map((word) => word.whole), last.key].join(" ");
     const mention = { text, start: run[0]!.start, end: last.end, size };
     const named = phrases.get(phrase)?.filter(({ kind }) => !only || kind === only) ?? [];
-    const meant = isHead(mention) ? [] : named.filter((candidate) => isMeant(candidate, mention));
+    const meant = named.filter((candidate) => isMeant(candidate, mention));
     const [likeliest] = meant;
     if (!likeliest) continue;
     const own = group && meant.find((other) => other.kind === likeliest.kind && other.group === group);
@@ -166,10 +166,6 @@ const isNext = (text: string, word: Word, next: Word): boolean =>
   next.start === word.over + 1 && /[ \u00a0]/.test(text[word.over] ?? "");
 
 const STARTS_SENTENCE = /^\s*$|[.!?:;\n]["”)]?\s*$/;
-
-/** Whether a name is a sentence to itself: then it is the head of what follows, and means that. */
-const isHead = ({ text, start, end }: Mention): boolean =>
-  /^\.\s/.test(text.slice(end, end + 2)) && /^$|[.!?]\s$/.test(text.slice(Math.max(0, start - 2), start));
 
 const isMeant = (candidate: LinkCandidate, mention: Mention): boolean =>
   candidate.rule.split("|").some((rule) => {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { abilityWords, prerequisiteWords } from "../shorthand";
+import { abilityWords, countedWords, prerequisiteWords, skillWords } from "../shorthand";
 import { runIn, untag } from "./prose";
 import { rangeOf } from "./rolltable";
 
@@ -60,6 +60,10 @@ test("the data's shorthand is put into words", () => {
       "+2 to 1 of STR, DEX, CON, INT, WIS, CHA; +1 to 2 of STR, DEX, CON, INT, WIS, CHA; +1 HID",
       "+2 to one of your choice, or +1 to two of your choice",
     ],
+    [
+      "+2/+1 from INT, WIS, CHA; +1/+1/+1 from INT, WIS, CHA",
+      "Intelligence, Wisdom, Charisma: +2 to one and +1 to another, or +1 to each",
+    ],
     ["whatever you like", "whatever you like"],
   ] as const;
   for (const [shorthand, words] of abilities) expect(abilityWords(shorthand)).toBe(words);
@@ -70,4 +74,8 @@ test("the data's shorthand is put into words", () => {
     ["", ""],
   ] as const;
   for (const [shorthand, words] of prerequisites) expect(prerequisiteWords(shorthand)).toBe(words);
+  expect(skillWords("choose 2 from arcana, sleight of hand")).toBe("choose 2 from Arcana, Sleight of Hand");
+  expect(countedWords("(a) 2 any martial weapon or (b) 5 Dart, 15 gp\nrations x7, Arrows (20)")).toBe(
+    "(a) any martial weapon ×2 or (b) Dart ×5, 15 gp\nrations ×7, Arrows (20)",
+  );
 });

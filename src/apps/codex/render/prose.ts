@@ -86,20 +86,32 @@ export function inline(parent: HTMLElement, text: string, ctx: RenderContext): v
   }
 }
 
-/** Names in a row; those of another entry of the kind are links. */
+/** A remark on a name: "Invisibility (self only)", "Mage Armor*". */
+const REMARK = / ?\([^()]*\)$|\*$/;
+
+/** Names in a row; those of another entry of the kind are links, without the remarks on them. */
 export function nameList(parent: HTMLElement, names: readonly string[], kind: KindId, ctx: RenderContext): void {
   for (const [at, name] of names.entries()) {
-    const id = ctx.idOf(kind, name);
-    parent.append(at ? ", " : "", id >= 0 && id !== ctx.self ? refLink(name, id, ctx, kind) : name);
+    const bare = name.replace(REMARK, "");
+    const id = ctx.idOf(kind, bare);
+    if (at) parent.append(", ");
+    if (id >= 0 && id !== ctx.self) parent.append(refLink(bare, id, ctx, kind), name.slice(bare.length));
+    else parent.append(name);
   }
 }
 
-/** A paragraph that opens with a name in bold. */
-export function entryBlock(host: HTMLElement, name: string, text: string, ctx: RenderContext): HTMLElement {
+/** A paragraph that opens with a name in bold. What has more to say, or heads of its own, goes on beneath, drawn in. */
+export function entryBlock(host: HTMLElement, name: string, text: string, ctx: RenderContext): void {
+  const [first = "", ...more] = text.trim().split("\n");
+  const isHeaded = runIn(first) !== null;
   const block = h("p", null, [el("b", null, `${untag(name)}.`), " "]);
-  inline(block, text, ctx);
+  if (!isHeaded) inline(block, first, ctx);
   host.append(block);
-  return block;
+  const rest = isHeaded ? text : more.join("\n");
+  if (!rest.trim()) return;
+  const beneath = el("div", "beneath");
+  richText(beneath, rest, ctx);
+  host.append(beneath);
 }
 
 // ---------------------------------------------------------------- paragraphs

@@ -10,8 +10,3 @@ export function namedOf(value: unknown): (Fields & { name: string })[] {
     .map((one) => ({ ...fieldsOf(one), name: textOf(fieldsOf(one).name) }))
     .filter(({ name }) => name);
 }
-
-/** With its first letter a capital. */
-export function capital(words: string): string {
-  return words.charAt(0).toUpperCase() + words.slice(1);
-}
