@@ -34,7 +34,10 @@ function kitWords(kit: unknown): string {
 }
 
 /** "Magic Initiate; Cleric" is that feat with the cleric's spells. */
-export const featWords = (feat: string): string => feat.replace(/; (.+)$/, " ($1)");
+export function featWords(feat: string): string {
+  const [name = "", ...remarks] = feat.split("; ");
+  return remarks.length ? `${name} (${remarks.join(", ")})` : name;
+}
 
 /** Everything that a background gives, each with its label; empty where it gives none. */
 export function backgroundFacts(background: CorpusRecord): [label: string, value: string][] {

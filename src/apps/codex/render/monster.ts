@@ -129,9 +129,9 @@ export function statBlock(host: HTMLElement, monster: CorpusRecord, ctx: RenderC
     const made = section(host, "Traits");
     for (const { name, text: words } of traits) entryBlock(made, name, textOf(words), ctx);
     // Beside its spells, "Spellcasting. 9th-level spellcaster." says nothing new.
-    const isTold = (line: string) => asTraits.some((block) => line.startsWith(`${blockName(block)}.`));
+    const told = asTraits.map((block) => `${blockName(block)}.`);
     const lines = traits.length ? [] : textOf(monster.traits).split("\n");
-    richText(made, lines.filter((line) => !isTold(line)).join("\n"), ctx);
+    richText(made, lines.filter((line) => !told.some((name) => line.startsWith(name))).join("\n"), ctx);
     for (const block of asTraits) spellBlock(made, block, ctx);
   }
   actions(host, monster, blocks.filter(isAction), ctx);
