@@ -1,8 +1,7 @@
 // What a query asks besides a name: its small words, the kinds that it mentions, and names that stand among other words.
 import type { KindId } from "../corpus";
 import { rootOf, tokens } from "../fold";
-import { KINDS } from "../vocabulary";
-import { type Entries, kindToken } from "./entries";
+import { type Entries, KIND_TOKENS } from "./entries";
 import { RULES_NEVER } from "./linkrows";
 import { eachId, holding, type Ids, setOf, union } from "./words";
 
@@ -17,7 +16,7 @@ const SMALL_WORDS: ReadonlySet<string> = new Set(
 /** The words that are about something. */
 export const tellingWords = (words: readonly string[]): string[] => words.filter((word) => !SMALL_WORDS.has(word));
 
-const KIND_WORDS: ReadonlyMap<string, KindId> = new Map(KINDS.map(({ id }) => [kindToken(id), id]));
+const KIND_WORDS: ReadonlyMap<string, KindId> = new Map(Array.from(KIND_TOKENS, ([kind, word]) => [word, kind]));
 
 export const namesKind = (word: string): boolean => KIND_WORDS.has(word);
 

@@ -4,7 +4,7 @@ import type { CorpusEntry, CorpusRecord, EntryRow, KindId, SearchTier } from "..
 import { listOf, numberOf, textOf } from "../fields";
 import { fold, foldedWords, formOf, tokens } from "../fold";
 import { scrubRecord } from "../scrub";
-import { groupOf, KIND, KINDS } from "../vocabulary";
+import { groupOf, KINDS } from "../vocabulary";
 import { metaLine, searchText } from "./describe";
 import { facetsOf } from "./facets";
 import { addWords, createWords, type WordIndex } from "./words";
@@ -118,9 +118,10 @@ function addRow(entries: Entries, kind: KindId, row: unknown): CorpusEntry | nul
 function createEntry(entries: Entries, kind: KindId, name: string, group: string, key: string): CorpusEntry {
   const bare = withoutBrackets(name);
   const alias = bare === name ? "" : bare;
+  const title = tokens(name).join(" ");
   const entry: CorpusEntry = {
     ...{ id: entries.all.length, kind, name, group, alias },
-    called: [name, alias, SPOKEN_NAMES.get(fold(name))].map((title) => tokens(title).join(" ")).filter(Boolean),
+    called: [title, tokens(alias).join(" "), SPOKEN_NAMES.get(title) ?? ""].filter(Boolean),
     ...{ recs: [], src: [], meta: "", facets: null },
   };
   entries.all.push(entry);
@@ -128,27 +129,27 @@ function createEntry(entries: Entries, kind: KindId, name: string, group: string
   entries.byKey.set(key, entry);
   const plain = keyOf(kind, name);
   if (!entries.byName.has(plain)) entries.byName.set(plain, entry);
-  for (const title of entry.called) {
-    addWords(entries.names, title.split(" "), entry.id);
-    addWords(entries.unspaced, [title.replaceAll(" ", "")], entry.id);
-    const form = formOf(title);
+  for (const called of entry.called) {
+    addWords(entries.names, called.split(" "), entry.id);
+    addWords(entries.unspaced, [called.replaceAll(" ", "")], entry.id);
+    const form = formOf(called);
     entries.byForm.set(form, [...(entries.byForm.get(form) ?? []), entry.id]);
   }
   return entry;
 }
 
-/** What players say for the name in the book. */
+/** What players say for the name in the book, both as queries are compared. */
 const SPOKEN_NAMES: ReadonlyMap<string, string> = new Map([
-  ["area of effect", "AoE"],
-  ["armor class", "AC"],
+  ["area of effect", "aoe"],
+  ["armor class", "ac"],
   ["carrying capacity", "encumbrance"],
-  ["challenge rating", "CR"],
-  ["difficulty class", "DC"],
-  ["experience points", "XP"],
-  ["hit points", "HP"],
+  ["challenge rating", "cr"],
+  ["difficulty class", "dc"],
+  ["experience point", "xp"],
+  ["hit point", "hp"],
   ["potion of healing", "health potion"],
   ["suffocation", "drowning"],
-  ["temporary hit points", "temp HP"],
+  ["temporary hit point", "temp hp"],
   ["two weapon fighting", "dual wielding"],
 ]);
 
@@ -163,8 +164,10 @@ export function withoutBrackets(name: string): string {
     .join(" ");
 }
 
-/** What a kind is called in a query: "feature" for a class feature. */
-export const kindToken = (kind: KindId): string => tokens(KIND[kind].one).at(-1) ?? "";
+/** What each kind is called in a query: "feature" for a class feature. */
+export const KIND_TOKENS: ReadonlyMap<KindId, string> = new Map(
+  KINDS.map(({ id, one }) => [id, tokens(one).at(-1) ?? ""]),
+);
 
 const isNewer = (row: CorpusRecord): number => (row.source === "SRD52" ? 1 : 0);
 
@@ -176,7 +179,7 @@ function finish(entries: Entries, entry: CorpusEntry): void {
   entry.src = entry.recs.map((row) => textOf(row.source));
   entry.meta = metaLine(entry.kind, leading, levels);
   entry.facets = facetsOf(entry.kind, leading, levels);
-  addWords(entries.lines, tokens(`${entry.name} ${kindToken(entry.kind)} ${entry.meta}`), entry.id);
+  addWords(entries.lines, tokens(`${entry.name} ${KIND_TOKENS.get(entry.kind)} ${entry.meta}`), entry.id);
   const texts = [entry.name, entry.meta, ...entry.recs.map((row) => searchText(entry.kind, row))];
   addWords(entries.texts, foldedWords(texts.join(" ")), entry.id);
 }
