@@ -45,7 +45,7 @@ test.each([
 ])("names in %j", (text, expected) => expect(shown(text)).toBe(expected ?? text));
 
 test("a list of things of one kind names nothing else", () => {
-  expect(shown("Mace, Shield", { only: "item" })).toBe("Mace, <Shield 14>");
+  expect(shown("Shield, Mace", { only: "item" })).toBe("<Shield 14>, Mace");
 });
 
 test("a record links to its own class first, and never to itself", () => {

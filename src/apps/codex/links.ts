@@ -92,6 +92,7 @@ interface Mention {
   start: number;
   end: number;
   size: number; // words
+  isListed: boolean; // the text is a list of names, where none begins a sentence
 }
 
 type LinkContext = Pick<RenderContext, "self" | "group" | "seen" | "only">;
@@ -150,7 +151,7 @@ function longestName(
   for (let size = apart < 0 ? run.length : apart; size > 0; size -= 1) {
     const last = run[size - 1]!;
     const phrase = [...run.slice(0, size - 1).map((word) => word.whole), last.key].join(" ");
-    const mention = { text, start: run[0]!.start, end: last.end, size };
+    const mention = { text, start: run[0]!.start, end: last.end, size, isListed: only !== undefined };
     const named = phrases.get(phrase)?.filter(({ kind }) => !only || kind === only) ?? [];
     const meant = named.filter((candidate) => isMeant(candidate, mention));
     const [likeliest] = meant;
@@ -177,11 +178,12 @@ const isMeant = (candidate: LinkCandidate, mention: Mention): boolean =>
  * Whether a mention has the capitals of the name. A single word has one at the start of any sentence, where it says nothing,
  * and within a longer name, where it says something else.
  */
-function isTitle({ words }: LinkCandidate, { text, start, end, size }: Mention): boolean {
+function isTitle({ words }: LinkCandidate, { text, start, end, size, isListed }: Mention): boolean {
   const written = text.slice(start, end).split(/[ \u00a0]/);
   const hasCapitals = words.every((word, i) => !/^[A-Z]/.test(word) || /^[A-Z]/.test(written[i] ?? "A"));
   if (!hasCapitals || size > 1) return hasCapitals;
-  return !STARTS_SENTENCE.test(text.slice(Math.max(0, start - 6), start)) && !isInName(text, start, end);
+  const startsSentence = !isListed && STARTS_SENTENCE.test(text.slice(Math.max(0, start - 6), start));
+  return !startsSentence && !isInName(text, start, end);
 }
 
 /** "a Fear Aura", "two Umbral Dagger attacks", "the Book of Shadows", "the Light property". */

@@ -224,6 +224,7 @@ export function table(
   ctx: RenderContext,
   opts: { caption?: string | null; rowHeads?: boolean } = {},
 ): HTMLTableElement {
+  const columns = head.map((title): RenderContext => (/\bspells?$/i.test(title) ? { ...ctx, only: "spell" } : ctx));
   const body = rows.map((cells) =>
     h(
       "tr",
@@ -231,7 +232,7 @@ export function table(
       cells.map((cell, at) => {
         if (at === 0 && opts.rowHeads) return h("th", { scope: "row", text: untag(cell) });
         const made = el("td", /^\S{1,8}$/.test(cell) ? "unbroken" : null); // "97–00" stays on one line
-        inline(made, cell, ctx);
+        inline(made, cell, columns[at] ?? ctx);
         return made;
       }),
     ),
