@@ -22,9 +22,12 @@ export function skillWords(text: string): string {
   return text.replace(SKILL_IDS, (id) => SKILL_NAMES.get(id) ?? id);
 }
 
-/** Things with how many there are of each: "2 Dagger" is "Dagger ×2". */
+/** Things with how many there are of each: "2 Dagger" is "Dagger ×2", "rope (feet) x50" is "rope (50 feet)". */
 export function countedWords(kit: string): string {
-  return kit.replace(/\b(\d{1,3}) (?!gp\b)([^,;\n]{1,80}?)(?=[,;\n]| or \(|$)/g, "$2 ×$1").replace(/ x(?=\d)/g, " ×");
+  return kit
+    .replace(/\b(\d{1,3}) (?!gp\b)([^,;\n]{1,80}?)(?=[,;\n]| or \(|$)/g, "$2 ×$1")
+    .replace(/\((\w{1,20})\) x(\d{1,3})/g, "($2 $1)")
+    .replace(/ x(?=\d)/g, " ×");
 }
 
 /** One increase: "+1 to 1 of STR, DEX" is "+1 to Strength or Dexterity", "+30 MAX" is "up to 30". */

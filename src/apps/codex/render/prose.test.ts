@@ -75,7 +75,7 @@ test("the data's shorthand is put into words", () => {
   ] as const;
   for (const [shorthand, words] of prerequisites) expect(prerequisiteWords(shorthand)).toBe(words);
   expect(skillWords("choose 2 from arcana, sleight of hand")).toBe("choose 2 from Arcana, Sleight of Hand");
-  expect(countedWords("(a) 2 any martial weapon or (b) 5 Dart, 15 gp\nrations x7, Arrows (20)")).toBe(
-    "(a) any martial weapon ×2 or (b) Dart ×5, 15 gp\nrations ×7, Arrows (20)",
+  expect(countedWords("(a) 2 any martial weapon or (b) 5 Dart, 15 gp\nrations x7, rope (feet) x50, Arrows (20)")).toBe(
+    "(a) any martial weapon ×2 or (b) Dart ×5, 15 gp\nrations ×7, rope (50 feet), Arrows (20)",
   );
 });
