@@ -240,7 +240,7 @@ export function spellLevelLine(spell: CorpusRecord): string {
 export function itemLine(item: CorpusRecord): string {
   const [rarity, type] = [rarityOf(item), textOf(item.type)];
   const note = textOf(item.attunement_note);
-  const what = rarity === "none" ? mundaneWords(item, type) : `${RARITY_LABEL[rarity]} ${magicWords(item, type)}`;
+  const what = rarity === "none" ? mundaneWords(item, type) : magicWords(item, type, rarity);
   return item.attunement ? `${what}, requires attunement${note && ` ${note}`}` : what;
 }
 
@@ -250,9 +250,10 @@ function mundaneWords(item: CorpusRecord, type: string): string {
   return category ? `${category[0]?.toUpperCase()}${category.slice(1)} ${type.toLowerCase()}` : type;
 }
 
-function magicWords(item: CorpusRecord, type: string): string {
-  if (type) return type.toLowerCase();
-  return listOf(item.tags).includes("wondrous") ? "wondrous item" : "magic item";
+function magicWords(item: CorpusRecord, type: string, rarity: RarityId): string {
+  const what = type.toLowerCase() || (listOf(item.tags).includes("wondrous") ? "wondrous item" : "magic item");
+  if (rarity !== "varies") return `${RARITY_LABEL[rarity]} ${what}`;
+  return `${what[0]?.toUpperCase()}${what.slice(1)}, rarity varies`;
 }
 
 /** An item's rarity: a magic item without one varies, a mundane one has none. */
