@@ -2,6 +2,7 @@
 import { networkInterfaces } from "node:os";
 import { join } from "node:path";
 import { APPS } from "../src/core/apps";
+import { APP_WEB } from "../src/core/settings";
 import { space } from "../src/link/suite";
 import { runLean } from "./lean";
 import { startServer } from "./server";
@@ -46,13 +47,12 @@ const server = await startServer({ port, dataDir: join(PROJECT, ".table"), host:
   return stop(`The table could not start: ${failure.message}`);
 });
 
-const apps = APPS.map((id) => space(id));
 const phones = networkAddresses().map((address) => `http://${address}:${port}/?key=${server.playerKey}`);
 console.log(`
   Kestrelon is running.
 
   On this computer
-${apps.map(({ short, page }) => `    ${short.padEnd(8)}${server.url}/${page}`).join("\n")}
+${APPS.map((id) => `    ${space(id).short.padEnd(8)}${server.url}${APP_WEB[id]}`).join("\n")}
 
   On the players' phones, in the same network
 ${phones.map((address) => `    ${address}`).join("\n") || "    This computer is in no network."}
