@@ -3,7 +3,10 @@
 // only those of `pickFile` are whole sentences.
 import type { DialogOutcome } from "../core/outcome";
 import { STORE_ORIGIN } from "../core/settings";
+import { bridge, isNative, type NativeBridge } from "./native/bridge";
 import { handOff, spaceOfPackage, suiteOn, takeInbox } from "./suite";
+
+export { bridge, isNative, type NativeBridge };
 
 /** A file's content: text, or a data address of its bytes. */
 export type FileContent = { text: string; dataUrl?: undefined } | { dataUrl: string; text?: undefined };
@@ -59,14 +62,6 @@ export type PickedFile = DialogOutcome<
 
 // ---- the shell's messages
 
-/** The object that the shell gives its pages. Replies arrive on it as "message" events with JSON text. */
-export interface NativeBridge {
-  postMessage: (json: string) => void; // asks for something
-  addEventListener?: (type: "message", fn: (event: MessageEvent) => void) => void; // hears the replies
-  removeEventListener?: (type: "message", fn: (event: MessageEvent) => void) => void; // stops hearing them
-  onmessage?: ((event: MessageEvent) => void) | null; // where it takes no listeners
-}
-
 /** The fields of each request. */
 export interface NativeFields {
   save: OutgoingFile; // lets the user save a file
@@ -114,11 +109,6 @@ export interface NativePush {
 /** A reply as the page gives it on: `code` is the shell's word, `error` the text for the user. */
 export type NativeResult<Op extends NativeOp = NativeOp> = DialogOutcome<NativeGains[Op]> & { code: string | null };
 
-declare global {
-  /** The native shell's bridge, where the page runs in one. */
-  var KestrelonNative: NativeBridge | undefined;
-}
-
 // ---------------------------------------------------------------- asking the shell
 
 /** The shell's words for a refusal, and what the user reads. */
@@ -138,17 +128,6 @@ let requests = 0;
 let isListening = false;
 const pending = new Map<string, (reply: NativeReply) => void>();
 const handlers: ((items: IncomingItem[]) => void)[] = [];
-
-/** The bridge, or null in a browser. */
-export function bridge(): NativeBridge | null {
-  const found = globalThis.KestrelonNative;
-  return typeof found?.postMessage === "function" ? found : null;
-}
-
-/** Whether the page runs in the native shell. */
-export function isNative(): boolean {
-  return bridge() !== null;
-}
 
 function hear(event: MessageEvent): void {
   let message: (Partial<NativeReply> & Partial<NativePush>) | null;
