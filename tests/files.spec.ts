@@ -163,12 +163,12 @@ test("characters of this device come along to a table, never over somebody else'
   await expect(dialog(page).getByRole("button", { name: /^Open / })).toHaveCount(3);
 });
 
-test("a table that does not know this device asks for the DM's link before it is joined", async ({ open }) => {
+test("a table that does not know this device is not joined", async ({ open }) => {
   const page = await playAlone(open, "Torva", { device: "desktop" });
   await openTools(page, "Join a table");
   await press(page, "Join the table");
-  await expect(page.getByLabel("Join code or link")).toBeVisible();
-  await page.goto(PLAYER);
+  await expect(toast(page)).toContainText("to join, open the link that the DM shares");
+  await page.reload();
   await expect(dialog(page).getByRole("button", { name: "Open Torva Redmane" })).toBeVisible();
 });
 
