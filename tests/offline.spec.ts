@@ -33,6 +33,8 @@ test("an evening alone goes on when the server is gone", async ({ open }) => {
   await page.goto(`${table.url}/?key=x`); // an old link of the DM's
   await page.getByRole("tab", { name: "Traits" }).tap();
   await expect(page.getByRole("button", { name: "Rage use 1 of 2, spent" })).toBeVisible();
+  await page.goto(`${table.url}/player.html`); // where the Codex leads
+  await expect(page.locator("#charNameText")).toHaveText("Torva Redmane");
 });
 
 /** A site that can change while it is served, and whose server can fail. */
