@@ -19,6 +19,7 @@ export interface Effect {
   endInvisible: boolean; // finds a creature that hides
   reveal: boolean; // shows a creature that the players could not see
   then?: { id: ConditionId; rounds: number | null }; // what a second failed save brings when this runs out
+  saved?: true; // of a hit: comes only when the target fails the save that the text names
 }
 
 /** When a part of an attack's damage counts. `ask` leaves it to the DM; `sneak` is for the Sneak Attack rules. */
@@ -182,11 +183,11 @@ export function effectsFor(opt: Option, spell?: SpellRow | null): Pick<Option, "
   const text = asText(spell?.description || opt.text);
   const read = (part: string) => parseEffect(part, spell?.duration);
   if (opt.kind === "attack") {
-    // What stands behind a save comes with its failure: the hit alone does not bring it.
     const hit = after(text, /Hit:\s*/i);
-    const outright = hit.split(/\bsaving throw\b/i, 1)[0]!;
-    const [onHit, onFail] = [read(outright), read(hit.slice(outright.length))];
-    return { ...(onHit && { onHit }), ...(onFail && { onFail }) };
+    const onHit = read(hit);
+    if (!onHit) return {};
+    const isOutright = read(hit.split(/\bsaving throw\b/i, 1)[0]!);
+    return { onHit: isOutright ? onHit : { ...onHit, saved: true } };
   }
   if (opt.kind === "save") {
     const onFail = read(after(text, /Failure:/i).split(/Success:/i, 1)[0]!);
