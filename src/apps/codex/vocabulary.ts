@@ -1,7 +1,6 @@
 // The words for what the corpus holds, and the lines that say what an entry is.
 // Challenge ratings and spell levels are written by the rules catalogue (crText and SPELL_ORD in player/data/data).
 import type { AbilityCode } from "../../core/board/types";
-import type { DamageType } from "../../player/rules/types";
 import type {
   AlignmentName,
   CastTimeId,
@@ -15,6 +14,8 @@ import type {
   SpellSchool,
 } from "./corpus";
 import { listOf, numberOf, recordsOf, textOf } from "./fields";
+
+export { DAMAGE_TYPES as DAMAGE } from "../../player/data/damage";
 
 export interface KindInfo {
   id: KindId;
@@ -93,23 +94,6 @@ export const SCHOOLS: readonly SpellSchool[] = [
   "Illusion",
   "Necromancy",
   "Transmutation",
-];
-
-/** Damage types. */
-export const DAMAGE: readonly DamageType[] = [
-  "acid",
-  "bludgeoning",
-  "cold",
-  "fire",
-  "force",
-  "lightning",
-  "necrotic",
-  "piercing",
-  "poison",
-  "psychic",
-  "radiant",
-  "slashing",
-  "thunder",
 ];
 
 /** Names of the abilities. */
