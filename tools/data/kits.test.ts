@@ -30,7 +30,7 @@ test("a kit reads like a sentence of its printing", () => {
       },
     ],
   });
-  expect(kit("A: Dagger | B: 2 any martial weapon\nLeather Armor, Arrows (20)", 2014).text).toBe(
-    "(a) a Dagger or (b) two martial weapons\nLeather Armor and 20 Arrows",
+  expect(kit("A: Dagger | B: 2 any martial weapon (if proficient)\nLeather Armor, Arrows (20)", 2014).text).toBe(
+    "(a) a Dagger or (b) two martial weapons (if proficient)\nLeather Armor and 20 Arrows",
   );
 });

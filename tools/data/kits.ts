@@ -1,5 +1,6 @@
 // Starting equipment. Each line is one choice: "A: Greataxe | B: any martial melee weapon"; a line without letters goes to
-// everyone. "4 Javelin" counts, "15 gp" is money, and words in quotation marks are no item of the catalogue.
+// everyone. "4 Javelin" counts, "15 gp" is money, words in quotation marks are no item of the catalogue, and an option may
+// end in "(if proficient)".
 import type { EquipmentKit, ItemRow, KitEntry, KitGroup } from "../../src/player/data/rows";
 import { type Card, edition, fault, splitList, type Year } from "./cards";
 import { capital, listed, NUMBER_WORDS } from "./words";
@@ -30,8 +31,8 @@ export function kitOf(
   for (const { text } of part?.body ?? []) {
     if (!text) continue;
     const options = text.split(/ \| /).map((option) => {
-      const [, letter = "_", things = ""] = /^(?:([A-C]): )?(.+)$/.exec(option) ?? [];
-      return { letter, things };
+      const [, letter = "_", things = "", limit = ""] = /^(?:([A-C]): )?(.+?)( \(if proficient\))?$/.exec(option) ?? [];
+      return { letter, things, limit };
     });
     groups.push({ options: Object.fromEntries(options.map((o) => [o.letter, entries(part!, o.things, year, items)])) });
     words.push(lineOf(options, year));
@@ -40,9 +41,9 @@ export function kitOf(
 }
 
 /** "(a) a Mace or (b) a Warhammer" in 2014, "Choose A or B: (A) Mace, Shield, and 7 GP; or (B) 110 GP" in 2024. */
-function lineOf(options: readonly { letter: string; things: string }[], year: Year): string {
-  const said = options.map(({ letter, things }) => {
-    const words = listed(thingsOf(things).map((thing) => wordsFor(thing, year)));
+function lineOf(options: readonly { letter: string; things: string; limit: string }[], year: Year): string {
+  const said = options.map(({ letter, things, limit }) => {
+    const words = listed(thingsOf(things).map((thing) => wordsFor(thing, year))) + limit;
     return letter === "_" ? capital(words) : `(${year === 2014 ? letter.toLowerCase() : letter}) ${words}`;
   });
   if (year === 2014 || said.length < 2) return listed(said, "or");
