@@ -180,8 +180,13 @@ function oldCreatureFacts(mine: Row, row: Row): Pair["facts"] {
     [
       "condition immunities",
       defences(own(mine, "Condition Immunities")),
-      // Three rows of the reference say "Blinded" twice where the book says "blinded, deafened".
-      defences((row.condition_immunities ?? []).map(nameOf).join(" ").replace("Blinded Blinded", "Blinded Deafened")),
+      // Six rows of the reference say "Blinded" twice, the second time in the place of "deafened".
+      defences(
+        (row.condition_immunities ?? [])
+          .map(nameOf)
+          .join(" ")
+          .replace(/Blinded (Charmed )?Blinded/, "Blinded $1Deafened"),
+      ),
     ],
     ["senses", split(mine.senses), listed(senses)],
     ["languages", mine.languages, row.languages],
