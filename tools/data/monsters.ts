@@ -68,7 +68,7 @@ export function monsterRows(cards: readonly Card[], book: Bestiary): MonsterRow[
 
 function monsterRow(card: Card, year: Year, book: Bestiary): MonsterRow {
   const type = need(card, "type", year);
-  const base = oneOf(card, "the type", type.replace(/ \(.*$/, "").replace(/^Swarm of \w+ (\w+)s$/, "$1"), TYPES);
+  const base = oneOf(card, "the type", type.replace(/ \(.*$/, "").replace(/^Swarm of \w+ (\w+?)s?$/, "$1"), TYPES);
   const size = oneOf(card, "the size", need(card, "size", year).replace(/ or .*$/, ""), SIZES);
   const scores = scoresOf(card, year);
   const skills = field(card, "skills", year);

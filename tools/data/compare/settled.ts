@@ -44,7 +44,11 @@ const REASONS: Readonly<Record<string, readonly string[]>> = {
     "wrong    Monk (2024): equipment",
     "wrong    Rogue (2024): equipment",
   ],
-  "a misprint of the reference": ["missing  Thunderwavea (2024)"],
+  "a misprint of the reference": ["missing  Thunderwavea (2024)", "wrong    Cult Fanatic (2014): hit points 33(6d8+6)"],
+  "counts the shield that the creature carries": [
+    "wrong    Azer (2014): armour class 17",
+    "wrong    Lizardfolk (2014): armour class 15",
+  ],
 };
 
 const LINES = Object.values(REASONS).flat();

@@ -67,21 +67,19 @@ export function creaturePairs(book: Reference, shipped: Shipped): Pair[] {
         facts: mine && !other ? creatureFacts(mine, passage) : [],
       };
     });
-  const old = book
-    .rows(2014, "monsters")
-    .filter((row) => !/, .* Form$/.test(row.name) && rows.get(nameKey(row.name))?.edition !== "one")
-    .map((row): Pair => {
-      const mine = rows.get(nameKey(row.name));
-      return {
-        name: `${row.name} (2014)`,
-        ours: mine ? allOf(mine) : null,
-        theirs: [row.special_abilities, row.actions, row.reactions, row.legendary_actions]
-          .flatMap((list) => list ?? [])
-          .map((part) => part.desc)
-          .join("\n"),
-        facts: mine && oldCreatureFacts(mine, row),
-      };
-    });
+  const old = book.rows(2014, "monsters").map((row): Pair => {
+    const creature = row.name.replace(/, .* Form$/, ""); // a row there for each form of a shapechanger, one here
+    const mine = rows.get(nameKey(creature));
+    return {
+      name: `${row.name} (2014)`,
+      ours: mine ? allOf(mine) : null,
+      theirs: [row.special_abilities, row.actions, row.reactions, row.legendary_actions]
+        .flatMap((list) => list ?? [])
+        .map((part) => part.desc)
+        .join("\n"),
+      facts: mine && (creature === row.name ? oldCreatureFacts(mine, row) : []),
+    };
+  });
   return [...recent, ...old];
 }
 
@@ -180,8 +178,13 @@ function oldCreatureFacts(mine: Row, row: Row): Pair["facts"] {
     [
       "condition immunities",
       defences(own(mine, "Condition Immunities")),
-      // Three rows of the reference say "Blinded" twice where the book says "blinded, deafened".
-      defences((row.condition_immunities ?? []).map(nameOf).join(" ").replace("Blinded Blinded", "Blinded Deafened")),
+      // Six rows of the reference say "Blinded" twice, the second time in the place of "deafened".
+      defences(
+        (row.condition_immunities ?? [])
+          .map(nameOf)
+          .join(" ")
+          .replace(/Blinded (Charmed )?Blinded/, "Blinded $1Deafened"),
+      ),
     ],
     ["senses", split(mine.senses), listed(senses)],
     ["languages", mine.languages, row.languages],
