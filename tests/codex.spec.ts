@@ -304,7 +304,7 @@ test("a record tells all that it holds, and leads on only where that is meant", 
   const page = await open("/codex.html");
   await ready(page);
   await show(page, "monster", "Vampire");
-  await expect(reader(page).locator("p", { hasText: /^Harmed by Running Water\. The vampire/ })).toBeVisible();
+  await expect(reader(page).locator("p", { hasText: /^Running Water\. The vampire/ })).toBeVisible();
   await expect(reader(page).getByRole("link", { name: "Forbiddance" })).toHaveCount(0);
   await show(page, "item", "Dagger");
   await expect(reader(page)).toContainText("Finesse, Light, Thrown");

@@ -67,19 +67,21 @@ export function creaturePairs(book: Reference, shipped: Shipped): Pair[] {
         facts: mine && !other ? creatureFacts(mine, passage) : [],
       };
     });
-  const old = book.rows(2014, "monsters").map((row): Pair => {
-    const creature = row.name.replace(/, .* Form$/, ""); // a row there for each form of a shapechanger, one here
-    const mine = rows.get(nameKey(creature));
-    return {
-      name: `${row.name} (2014)`,
-      ours: mine ? allOf(mine) : null,
-      theirs: [row.special_abilities, row.actions, row.reactions, row.legendary_actions]
-        .flatMap((list) => list ?? [])
-        .map((part) => part.desc)
-        .join("\n"),
-      facts: mine && (creature === row.name ? oldCreatureFacts(mine, row) : []),
-    };
-  });
+  const old = book
+    .rows(2014, "monsters")
+    .filter((row) => !/, .* Form$/.test(row.name) && rows.get(nameKey(row.name))?.edition !== "one")
+    .map((row): Pair => {
+      const mine = rows.get(nameKey(row.name));
+      return {
+        name: `${row.name} (2014)`,
+        ours: mine ? allOf(mine) : null,
+        theirs: [row.special_abilities, row.actions, row.reactions, row.legendary_actions]
+          .flatMap((list) => list ?? [])
+          .map((part) => part.desc)
+          .join("\n"),
+        facts: mine && oldCreatureFacts(mine, row),
+      };
+    });
   return [...recent, ...old];
 }
 
