@@ -110,23 +110,29 @@ function priceOf(card: Card, year: Year): number | null {
 
 function weaponFigures(card: Card, year: Year): Partial<ItemRow> {
   const category = field(card, "category", year);
-  const damage = field(card, "damage", year);
-  if (!category && !damage) return {};
+  if (!category && !field(card, "damage", year)) return {};
   if (category) oneOf(card, "the category", category, ["simple", "martial"]);
+  return {
+    weapon_category: category as "simple" | "martial" | null,
+    ...damageOf(card, year),
+    range: field(card, "range", year),
+    properties: propertiesOf(card, year),
+  };
+}
+
+function damageOf(card: Card, year: Year): Pick<ItemRow, "dmg1" | "dmg2" | "dmg_type"> {
+  const damage = field(card, "damage", year);
   const [, one = null, type = null, two = null] =
     /^(\d+(?:d\d+)?) (\w+)(?:, (\d+d\d+) with two hands)?$/.exec(damage ?? "") ?? [];
   if (damage && !one) fault(card, `damage "${damage}" does not read like "1d8 slashing, 1d10 with two hands"`);
   if (type) oneOf(card, "the damage type", type, DAMAGE);
+  return { dmg1: one, dmg2: two, dmg_type: type };
+}
+
+function propertiesOf(card: Card, year: Year): string[] {
   const properties = list(card, "properties", year);
   for (const name of properties) oneOf(card, "the property", name, PROPERTIES);
-  return {
-    weapon_category: category as "simple" | "martial" | null,
-    dmg1: one,
-    dmg2: two,
-    dmg_type: type,
-    range: field(card, "range", year),
-    properties,
-  };
+  return properties;
 }
 
 function armourFigures(card: Card, year: Year): Partial<ItemRow> {
@@ -147,6 +153,8 @@ function tagsOf(card: Card, year: Year, type: string): string[] {
   if (["Artisan's Tools", "Musical Instrument", "Gaming Set", "Tool"].includes(type)) tags.push("tool");
   return tags;
 }
+
+const MASTERY_NEEDS = "You need a feature such as Weapon Mastery for this.";
 
 function gearText(card: Card, year: Year, row: ItemRow, properties: ReadonlyMap<string, Card>): string {
   const parts: string[] = [];
@@ -179,7 +187,8 @@ function gearText(card: Card, year: Year, row: ItemRow, properties: ReadonlyMap<
         word === "range" ? (row.range ?? "") : word === "two hands" ? (row.dmg2 ?? "") : null,
       );
       if (!text) textMissing(rule);
-      else parts.push(`${name}${name === mastery ? " (mastery)" : ""}. ${text}`);
+      else if (name === mastery) parts.push(`${name} (mastery). ${text} ${MASTERY_NEEDS}`);
+      else parts.push(`${name}. ${text}`);
     }
   }
   return parts.join("\n\n");
@@ -210,7 +219,7 @@ export function magicRows(cards: readonly Card[], gear: readonly ItemRow[]): Ite
     const first = rows.length;
     for (const year of yearsOf(card)) {
       const row = magicRow(card, null, year, plain);
-      if (card.parts.length || hasField(card, "made from"))
+      if (card.parts.length || (hasField(card, "made from") && !row.base_item))
         row.tags = [...(row.tags ?? []), card.parts.length ? "group" : "generic-variant"];
       rows.push(row);
       for (const part of card.parts) if (yearsOf(part).includes(year)) rows.push(magicRow(part, card, year, plain));
@@ -249,7 +258,7 @@ function magicRow(card: Card, group: Card | null, year: Year, plain: FindPlain, 
     magic: true,
     attunement: Boolean(attunement && attunement !== "no"),
     attunement_note: attunement && attunement !== "yes" && attunement !== "no" ? attunement : null,
-    ...(basic ? plainFigures(basic) : {}),
+    ...(basic ? figuresOf(card, year, basic) : {}),
     charges: charges ? Number(charges) || charges : null,
     base_item: base,
     generic_variant: group?.name ?? null,
@@ -259,7 +268,8 @@ function magicRow(card: Card, group: Card | null, year: Year, plain: FindPlain, 
   return tidy(row);
 }
 
-const plainFigures = (item: ItemRow): Partial<ItemRow> => ({
+/** The plain item's figures, but for those that the magic item states for itself. */
+const figuresOf = (card: Card, year: Year, item: ItemRow): Partial<ItemRow> => ({
   weight: item.weight,
   weapon_category: item.weapon_category,
   dmg1: item.dmg1,
@@ -270,6 +280,11 @@ const plainFigures = (item: ItemRow): Partial<ItemRow> => ({
   ac: item.ac,
   strength: item.strength,
   stealth_disadvantage: item.stealth_disadvantage,
+  ...(hasField(card, "damage") ? damageOf(card, year) : {}),
+  ...(hasField(card, "range") ? { range: field(card, "range", year) } : {}),
+  ...(hasField(card, "properties") ? { properties: propertiesOf(card, year) } : {}),
+  ...(hasField(card, "strength") ? { strength: field(card, "strength", year) || null } : {}),
+  ...(hasField(card, "noisy") ? { stealth_disadvantage: flag(card, "noisy", year) } : {}),
 });
 
 /** Figures that only a magic item's text uses, so that one text serves all of its kinds. */
@@ -314,7 +329,7 @@ function madeRow(card: Card, group: Card | null, base: string, year: Year, plain
     name: pattern.replace("{base}", base),
     type: basic?.type,
     type_code: basic?.type_code,
-    ...(basic ? plainFigures(basic) : {}),
+    ...(basic ? figuresOf(card, year, basic) : {}),
     base_item: base,
     generic_variant: card.name,
     tags: [...(basic?.tags ?? []), "variant"],
