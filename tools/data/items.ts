@@ -154,6 +154,8 @@ function tagsOf(card: Card, year: Year, type: string): string[] {
   return tags;
 }
 
+const TOOL_CHECKS =
+  "If you are proficient with it, add your proficiency bonus to ability checks that use it. You also have advantage if you are proficient in a skill that the check uses.";
 const MASTERY_NEEDS = "You need a feature such as Weapon Mastery for this.";
 
 function gearText(card: Card, year: Year, row: ItemRow, properties: ReadonlyMap<string, Card>): string {
@@ -167,7 +169,7 @@ function gearText(card: Card, year: Year, row: ItemRow, properties: ReadonlyMap<
   if (body.includes("TODO")) textMissing(card);
   else if (body) parts.push(body);
   if (row.pack_contents) parts.push(`Holds ${row.pack_contents.join(", ")}.`);
-  if (row.ac != null) parts.push(armourText(row));
+  if (row.ac != null) parts.push(...armourText(row, year));
   const uses = [
     ["ability", "Ability"],
     ["utilize", "Use"],
@@ -179,6 +181,7 @@ function gearText(card: Card, year: Year, row: ItemRow, properties: ReadonlyMap<
     const value = field(card, name, year);
     if (value) parts.push(`${label}: ${value}.`);
   }
+  if (hasField(card, "ability") && year === 2024) parts.push(TOOL_CHECKS);
   for (const name of rules) {
     const rule = properties.get(name);
     if (!rule) fault(card, `content/items/properties.md has no "${name}"`);
@@ -194,18 +197,38 @@ function gearText(card: Card, year: Year, row: ItemRow, properties: ReadonlyMap<
   return parts.join("\n\n");
 }
 
-function armourText(row: ItemRow): string {
-  if (row.type === "Shield") return `While you carry it, your AC is ${row.ac} higher.`;
-  const agile = {
-    "Light Armor": " plus your Dexterity modifier",
-    "Medium Armor": " plus your Dexterity modifier, at most 2",
-    "Heavy Armor": "",
-  }[row.type ?? ""];
+/** What each kind of armour adds to its AC, and how long it takes to put on and to take off. */
+const WORN: Readonly<Record<string, readonly [agile: string, on: string, off: string]>> = {
+  "Light Armor": [" plus your Dexterity modifier", "1 minute", "1 minute"],
+  "Medium Armor": [" plus your Dexterity modifier, at most 2", "5 minutes", "1 minute"],
+  "Heavy Armor": ["", "10 minutes", "5 minutes"],
+};
+
+function armourText(row: ItemRow, year: Year): string[] {
+  const untrained = year === 2014 ? "Without proficiency with" : "Without training in";
+  const kind = row.type?.toLowerCase();
+  const hampered =
+    "you have disadvantage on attack rolls, ability checks, and saving throws with Strength or Dexterity";
+  const worn = WORN[row.type ?? ""];
+  if (!worn) {
+    return [
+      `While you carry it, your AC is ${row.ac} higher.`,
+      year === 2014
+        ? `${untrained} shields, ${hampered}, and you can't cast spells.`
+        : `${untrained} shields, it doesn't raise your AC.`,
+      `Putting it on or taking it off takes ${year === 2014 ? "an action" : "a Utilize action"}.`,
+    ];
+  }
+  const [agile, on, off] = worn;
   const drawbacks = [
     row.strength && `Your speed drops by 10 feet unless your Strength is ${row.strength} or higher.`,
     row.stealth_disadvantage && "You have disadvantage on Dexterity (Stealth) checks.",
   ].filter(Boolean);
-  return [`Your AC is ${row.ac}${agile}.`, ...drawbacks].join(" ");
+  return [
+    [`Your AC is ${row.ac}${agile}.`, ...drawbacks].join(" "),
+    `${untrained} ${kind}, ${hampered} while you wear it, and you can't cast spells.`,
+    `Putting it on takes ${on}, and taking it off ${off}.`,
+  ];
 }
 
 // ---------------------------------------------------------------- magic items
