@@ -92,7 +92,8 @@ export function parseCards(file: string, source: string): Card[] {
       const more = /^\s+(\S.*)$/.exec(line);
       const field = FIELD.exec(line);
       const last = card.fields.at(-1);
-      if (more && last) last.value = `${last.value} ${more[1]}`.trim();
+      // A table within a figure keeps its lines.
+      if (more && last) last.value = `${last.value}${more[1]!.includes(" | ") ? "\n" : " "}${more[1]}`.trim();
       else if (field) card.fields.push({ name: field[1]!, value: (field[2] ?? "").trim(), line: index + 1 });
       else inFields = false;
       if (inFields) return;

@@ -13,3 +13,13 @@ test("a magic weapon has a row for each printing only where they differ", () => 
     ["+1 Trident", "1d8", ["5.2.1"]],
   ]);
 });
+
+test("a magic item has the figures of its plain one, but for those it changes", () => {
+  const plain = "# Plate Armor\ntype: Heavy Armor\nac: 18\nstrength: 15\nnoisy: yes\n";
+  const magic =
+    "# Light Plate\nsrd: 2024\nbase: Plate Armor\nrarity: rare\nstrength:\nnoisy: no\neffect: It is light:\n  Size | Weight\n  Small | 5\n\n{effect}";
+  const [row] = magicRows(parseCards("magic.md", magic), gearRows(parseCards("items.md", plain), new Map()));
+  expect(row).toMatchObject({ type: "Heavy Armor", ac: 18, stealth_disadvantage: false });
+  expect(row).not.toHaveProperty("strength");
+  expect(row?.text).toBe("It is light:\nSize | Weight\nSmall | 5");
+});

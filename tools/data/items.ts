@@ -110,23 +110,29 @@ function priceOf(card: Card, year: Year): number | null {
 
 function weaponFigures(card: Card, year: Year): Partial<ItemRow> {
   const category = field(card, "category", year);
-  const damage = field(card, "damage", year);
-  if (!category && !damage) return {};
+  if (!category && !field(card, "damage", year)) return {};
   if (category) oneOf(card, "the category", category, ["simple", "martial"]);
+  return {
+    weapon_category: category as "simple" | "martial" | null,
+    ...damageOf(card, year),
+    range: field(card, "range", year),
+    properties: propertiesOf(card, year),
+  };
+}
+
+function damageOf(card: Card, year: Year): Pick<ItemRow, "dmg1" | "dmg2" | "dmg_type"> {
+  const damage = field(card, "damage", year);
   const [, one = null, type = null, two = null] =
     /^(\d+(?:d\d+)?) (\w+)(?:, (\d+d\d+) with two hands)?$/.exec(damage ?? "") ?? [];
   if (damage && !one) fault(card, `damage "${damage}" does not read like "1d8 slashing, 1d10 with two hands"`);
   if (type) oneOf(card, "the damage type", type, DAMAGE);
+  return { dmg1: one, dmg2: two, dmg_type: type };
+}
+
+function propertiesOf(card: Card, year: Year): string[] {
   const properties = list(card, "properties", year);
   for (const name of properties) oneOf(card, "the property", name, PROPERTIES);
-  return {
-    weapon_category: category as "simple" | "martial" | null,
-    dmg1: one,
-    dmg2: two,
-    dmg_type: type,
-    range: field(card, "range", year),
-    properties,
-  };
+  return properties;
 }
 
 function armourFigures(card: Card, year: Year): Partial<ItemRow> {
@@ -148,6 +154,10 @@ function tagsOf(card: Card, year: Year, type: string): string[] {
   return tags;
 }
 
+const TOOL_CHECKS =
+  "If you are proficient with it, add your proficiency bonus to ability checks that use it. You also have advantage if you are proficient in a skill that the check uses.";
+const MASTERY_NEEDS = "You need a feature such as Weapon Mastery for this.";
+
 function gearText(card: Card, year: Year, row: ItemRow, properties: ReadonlyMap<string, Card>): string {
   const parts: string[] = [];
   const mastery = field(card, "mastery", year);
@@ -159,7 +169,7 @@ function gearText(card: Card, year: Year, row: ItemRow, properties: ReadonlyMap<
   if (body.includes("TODO")) textMissing(card);
   else if (body) parts.push(body);
   if (row.pack_contents) parts.push(`Holds ${row.pack_contents.join(", ")}.`);
-  if (row.ac != null) parts.push(armourText(row));
+  if (row.ac != null) parts.push(...armourText(row, year));
   const uses = [
     ["ability", "Ability"],
     ["utilize", "Use"],
@@ -171,6 +181,7 @@ function gearText(card: Card, year: Year, row: ItemRow, properties: ReadonlyMap<
     const value = field(card, name, year);
     if (value) parts.push(`${label}: ${value}.`);
   }
+  if (hasField(card, "ability") && year === 2024) parts.push(TOOL_CHECKS);
   for (const name of rules) {
     const rule = properties.get(name);
     if (!rule) fault(card, `content/items/properties.md has no "${name}"`);
@@ -179,24 +190,45 @@ function gearText(card: Card, year: Year, row: ItemRow, properties: ReadonlyMap<
         word === "range" ? (row.range ?? "") : word === "two hands" ? (row.dmg2 ?? "") : null,
       );
       if (!text) textMissing(rule);
-      else parts.push(`${name}${name === mastery ? " (mastery)" : ""}. ${text}`);
+      else if (name === mastery) parts.push(`${name} (mastery). ${text} ${MASTERY_NEEDS}`);
+      else parts.push(`${name}. ${text}`);
     }
   }
   return parts.join("\n\n");
 }
 
-function armourText(row: ItemRow): string {
-  if (row.type === "Shield") return `While you carry it, your AC is ${row.ac} higher.`;
-  const agile = {
-    "Light Armor": " plus your Dexterity modifier",
-    "Medium Armor": " plus your Dexterity modifier, at most 2",
-    "Heavy Armor": "",
-  }[row.type ?? ""];
+/** What each kind of armour adds to its AC, and how long it takes to put on and to take off. */
+const WORN: Readonly<Record<string, readonly [agile: string, on: string, off: string]>> = {
+  "Light Armor": [" plus your Dexterity modifier", "1 minute", "1 minute"],
+  "Medium Armor": [" plus your Dexterity modifier, at most 2", "5 minutes", "1 minute"],
+  "Heavy Armor": ["", "10 minutes", "5 minutes"],
+};
+
+function armourText(row: ItemRow, year: Year): string[] {
+  const untrained = year === 2014 ? "Without proficiency with" : "Without training in";
+  const kind = row.type?.toLowerCase();
+  const hampered =
+    "you have disadvantage on attack rolls, ability checks, and saving throws with Strength or Dexterity";
+  const worn = WORN[row.type ?? ""];
+  if (!worn) {
+    return [
+      `While you carry it, your AC is ${row.ac} higher.`,
+      year === 2014
+        ? `${untrained} shields, ${hampered}, and you can't cast spells.`
+        : `${untrained} shields, it doesn't raise your AC.`,
+      `Putting it on or taking it off takes ${year === 2014 ? "an action" : "a Utilize action"}.`,
+    ];
+  }
+  const [agile, on, off] = worn;
   const drawbacks = [
     row.strength && `Your speed drops by 10 feet unless your Strength is ${row.strength} or higher.`,
     row.stealth_disadvantage && "You have disadvantage on Dexterity (Stealth) checks.",
   ].filter(Boolean);
-  return [`Your AC is ${row.ac}${agile}.`, ...drawbacks].join(" ");
+  return [
+    [`Your AC is ${row.ac}${agile}.`, ...drawbacks].join(" "),
+    `${untrained} ${kind}, ${hampered} while you wear it, and you can't cast spells.`,
+    `Putting it on takes ${on}, and taking it off ${off}.`,
+  ];
 }
 
 // ---------------------------------------------------------------- magic items
@@ -210,7 +242,7 @@ export function magicRows(cards: readonly Card[], gear: readonly ItemRow[]): Ite
     const first = rows.length;
     for (const year of yearsOf(card)) {
       const row = magicRow(card, null, year, plain);
-      if (card.parts.length || hasField(card, "made from"))
+      if (card.parts.length || (hasField(card, "made from") && !row.base_item))
         row.tags = [...(row.tags ?? []), card.parts.length ? "group" : "generic-variant"];
       rows.push(row);
       for (const part of card.parts) if (yearsOf(part).includes(year)) rows.push(magicRow(part, card, year, plain));
@@ -249,7 +281,7 @@ function magicRow(card: Card, group: Card | null, year: Year, plain: FindPlain, 
     magic: true,
     attunement: Boolean(attunement && attunement !== "no"),
     attunement_note: attunement && attunement !== "yes" && attunement !== "no" ? attunement : null,
-    ...(basic ? plainFigures(basic) : {}),
+    ...(basic ? figuresOf(card, year, basic) : {}),
     charges: charges ? Number(charges) || charges : null,
     base_item: base,
     generic_variant: group?.name ?? null,
@@ -259,7 +291,8 @@ function magicRow(card: Card, group: Card | null, year: Year, plain: FindPlain, 
   return tidy(row);
 }
 
-const plainFigures = (item: ItemRow): Partial<ItemRow> => ({
+/** The plain item's figures, but for those that the magic item states for itself. */
+const figuresOf = (card: Card, year: Year, item: ItemRow): Partial<ItemRow> => ({
   weight: item.weight,
   weapon_category: item.weapon_category,
   dmg1: item.dmg1,
@@ -270,6 +303,11 @@ const plainFigures = (item: ItemRow): Partial<ItemRow> => ({
   ac: item.ac,
   strength: item.strength,
   stealth_disadvantage: item.stealth_disadvantage,
+  ...(hasField(card, "damage") ? damageOf(card, year) : {}),
+  ...(hasField(card, "range") ? { range: field(card, "range", year) } : {}),
+  ...(hasField(card, "properties") ? { properties: propertiesOf(card, year) } : {}),
+  ...(hasField(card, "strength") ? { strength: field(card, "strength", year) || null } : {}),
+  ...(hasField(card, "noisy") ? { stealth_disadvantage: flag(card, "noisy", year) } : {}),
 });
 
 /** Figures that only a magic item's text uses, so that one text serves all of its kinds. */
@@ -314,7 +352,7 @@ function madeRow(card: Card, group: Card | null, base: string, year: Year, plain
     name: pattern.replace("{base}", base),
     type: basic?.type,
     type_code: basic?.type_code,
-    ...(basic ? plainFigures(basic) : {}),
+    ...(basic ? figuresOf(card, year, basic) : {}),
     base_item: base,
     generic_variant: card.name,
     tags: [...(basic?.tags ?? []), "variant"],

@@ -1,7 +1,11 @@
 // Lines of the comparison that were looked at and are right as they stand, by the reason why.
 
 const REASONS: Readonly<Record<string, readonly string[]>> = {
-  "the 2024 text has no blanket in the pack, as its weight shows": ["wrong    Scholar's Pack (2024): contents"],
+  "the reference's list doesn't add up to the weight that the 2024 book gives the pack; ours does": [
+    ...["Burglar", "Diplomat", "Dungeoneer", "Entertainer", "Scholar"].map(
+      (whose) => `wrong    ${whose}'s Pack (2024): contents`,
+    ),
+  ],
   "the 2014 table gives the third invocation at 5th level and the fourth at 7th": [
     "wrong    Warlock (2014): invocations at 4 2, reference 3",
     "wrong    Warlock (2014): invocations at 6 3, reference 4",
