@@ -36,7 +36,7 @@ const SHARP = 2;
 /** How large a number of one, two and three figures is, and how far below the centre it stands, in shares of `inr`. */
 const FITS = [
   { share: 1.6, drop: 0 },
-  { share: 1.42, drop: 0.16 },
+  { share: 1.3, drop: 0.12 },
   { share: 1, drop: 0.12 },
 ];
 /** A face that looks less toward the viewer than this has no number. */
