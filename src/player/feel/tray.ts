@@ -2,7 +2,7 @@
 // the caller paints at once is revealed as the tray fades, so nobody needs to wait for it.
 import { feel } from "./feel";
 import { pref, reducedMotion } from "./prefs";
-import type { TrayDie } from "./solids";
+import { solid, type TrayDie } from "./solids";
 import { diceFor, type ThrownRoll } from "./tray/read";
 import { rehearse, type Scene, show, stage, strike } from "./tray/scene";
 
@@ -24,14 +24,17 @@ let tray: HTMLElement | null = null;
 let playing: Throw | null = null;
 let waiting: (() => void)[] = [];
 
-for (const sides of [20, 6, 8, 10, 12, 4] as const) {
-  globalThis.requestIdleCallback?.(() => {
-    try {
-      if (isWanted() && canDraw() && !playing) rehearse(sides);
-    } catch {
-      // Nobody waits for it; the throw itself will say what is wrong.
-    }
-  });
+// The first throw need not wait for its solids, nor for code that never ran. In small pieces, so that no press waits either.
+for (const work of [solid, rehearse]) {
+  for (const sides of [20, 6, 8, 10, 12, 4] as const) {
+    globalThis.requestIdleCallback?.(() => {
+      try {
+        if (isWanted() && canDraw() && !playing) work(sides);
+      } catch {
+        // Nobody waits for it; the throw itself will say what is wrong.
+      }
+    });
+  }
 }
 
 /** Whether this device's player wants to see dice fly. */

@@ -151,15 +151,13 @@ export function stage(box: HTMLElement, res: ThrownRoll, kind: string, rolled: r
   };
 }
 
-/**
- * Throws a die unseen and unheard, so that the first throw need not wait for its solid, its numbers or code that never ran.
- */
+/** Throws a die unseen and unheard, for a few frames: its numbers are then written, and the code has run. */
 export function rehearse(sides: SolidSides): void {
   const die: TrayDie = { sides, value: 1, label: "1" };
   const scene = stage(document.createElement("div"), { expr: "", rolls: [1], total: 1 }, "", [die]);
   scene.heard = scene.flight.impacts.length;
   for (const one of scene.dice) one.crowd = true; // for the pictures of its numbers
-  for (let frame = 0; frame < 8; frame += 1) show(scene, scene.start + frame * MAX_STEP, false);
+  for (let frame = 0; frame < 4; frame += 1) show(scene, scene.start + frame * MAX_STEP, false);
   strike(scene);
 }
 
