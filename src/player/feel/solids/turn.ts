@@ -39,7 +39,7 @@ function then(a: Quat, b: Quat): Quat {
 
 /** A vector, turned. */
 export function qRot(q: Quat, v: Vec3): Vec3 {
-  const w = q[0]; // taking it apart in one go is ten times slower until the browser has compiled it
+  const w = q[0]; // taking it apart in one go is several times slower until the browser has compiled it
   const x = q[1];
   const y = q[2];
   const z = q[3];
