@@ -105,10 +105,18 @@ test("rolls are saved under a name, for one character", async ({ open }) => {
   await press(page, "Forget Smite");
   await expect(saved.locator(".rolls")).toHaveText(["1d20 + 5"]);
 
+  // Another character opens while the player types the dice of this one's roll.
+  await press(page, "I rolled real dice - type what they show");
   await page.evaluate(() => {
     const { hero, setCharacter } = (globalThis as WithKit).kit;
     setCharacter({ ...hero, id: "Rook", name: "Rook" });
   });
+  for (const _ of [1, 2, 3]) {
+    await page.keyboard.type("4");
+    await page.keyboard.press("Enter");
+  }
+  await expect(page.getByRole("dialog", { name: "3d8 - re-entered" })).toHaveCount(0);
+  await expect(page.locator("#diceResult .dr-total")).toHaveText("6");
   await expect(page.getByText("no rolls yet")).toBeVisible();
   await expect(saved).toHaveText("Type a roll and press Save to keep it here.");
 });

@@ -81,8 +81,11 @@ export function wireFields(root: HTMLElement | null | undefined): void {
 function isUsable(el: HTMLElement): boolean {
   if (el.matches(":disabled") || (el as HTMLInputElement).readOnly) return false;
   if (el instanceof HTMLInputElement && NOT_TYPED.has(el.type)) return false;
-  return el.getClientRects().length > 0 || el === document.activeElement;
+  return isDrawn(el) || el === document.activeElement;
 }
+
+/** Whether it is drawn. What a closed `details` holds has a place all the same, which only newer browsers tell apart. */
+export const isDrawn = (one: HTMLElement): boolean => one.checkVisibility?.() ?? one.getClientRects().length > 0;
 
 /** Brings an element into view once the keyboard has taken its place. */
 function reveal(el: HTMLElement): void {

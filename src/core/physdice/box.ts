@@ -60,7 +60,7 @@ export function obtainDice(parsed: DiceSource, opts: BoxOptions = {}): Promise<E
   const box = el(
     "form",
     { class: "pd-box", role: "dialog", "aria-modal": "true", "aria-labelledby": "pdTitle", novalidate: "" },
-    el("div", { id: "pdTitle", class: "pd-title" }, (opts.label ? `${opts.label} · ` : "") + (opts.expr ?? "")),
+    el("div", { id: "pdTitle", class: "pd-title" }, [opts.label, opts.expr].filter(Boolean).join(" · ")),
     el(
       "div",
       { class: "pd-hint" },

@@ -67,8 +67,3 @@ it("reaches every listener, whatever another one does", () => {
   for (const end of ends) end();
   logged.mockRestore();
 });
-
-it("names a character by its id", () => {
-  expect(hooks.displayName("Tova_of_the_Fen")).toBe("Tova of the Fen");
-  expect(hooks.displayName(null)).toBe("");
-});

@@ -25,11 +25,6 @@ export interface Hooks {
 /** The operations that are installed now. */
 export const hooks: Hooks = { switchTab: () => {}, refreshHeader: () => {} };
 
-/** A character's name as its id spells it, for one whose record is out of reach; "" without an id. */
-export function displayName(id: string | null | undefined): string {
-  return (id ?? "").replaceAll("_", " ");
-}
-
 // ---------------------------------------------------------------- waiting to be placed; one thing at a time
 
 type Listener<Spec> = (spec: Spec | null) => void;

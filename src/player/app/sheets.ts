@@ -1,7 +1,7 @@
 // How the Player speaks to the player: a one-line toast, and bottom sheets that stack. Also the answer to Back.
 import { isRollLine } from "../../core/geo";
 import { icon } from "../../core/icons";
-import { wireFields } from "../../core/keyboard";
+import { isDrawn, wireFields } from "../../core/keyboard";
 import { cancelOpen } from "../../core/physdice";
 import { isNative } from "../../link/native/bridge";
 import { motionOK } from "../feel/prefs";
@@ -319,9 +319,6 @@ globalThis.__jwBack = handleBack;
 // ---------------------------------------------------------------- keys
 
 const FOCUSABLE = 'button, input, select, textarea, a[href], summary, [tabindex="0"]';
-
-/** Whether it is drawn. What a closed `details` holds has a place all the same, which only newer browsers tell apart. */
-const isDrawn = (one: HTMLElement): boolean => one.checkVisibility?.() ?? one.getClientRects().length > 0;
 
 /** Whether Tab can reach it: not disabled, and drawn. */
 const isReachable = (one: HTMLElement): boolean => !one.matches(":disabled") && isDrawn(one);

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { blankCharacter, isDead, migrate, normalizeStory, PROVISIONAL_RE } from "./record";
+import { blankCharacter, displayName, isDead, migrate, normalizeStory, PROVISIONAL_RE } from "./record";
 import type { CharacterRecord } from "./types";
 
 const opened = (stored: object) => migrate(structuredClone({ id: "rook", ...stored }));
@@ -15,6 +15,10 @@ test("a new character is unnamed until it has a name", () => {
   const named = blankCharacter(" _Kira Moon! ");
   expect([named.id, named.name]).toEqual(["Kira_Moon", " _Kira Moon! "]);
   expect(PROVISIONAL_RE.test("unnamed_12") && !PROVISIONAL_RE.test("unnamed_x")).toBe(true);
+});
+
+test("a character out of reach is named by its id", () => {
+  expect([displayName("Tova_of_the_Fen"), displayName(null)]).toEqual(["Tova of the Fen", ""]);
 });
 
 test("an old record opens with everything it lacked, and opening again changes nothing", () => {

@@ -3,7 +3,7 @@
 import type { DieSolid, SolidFace, SolidSides } from "./solids/shapes";
 import { type Quat, qFromTo, qRot, qTurn } from "./solids/turn";
 
-export { type DieColours, type DrawnDie, drawDie, shadeRamp } from "./solids/draw";
+export { channelsOf, type DieColours, type DrawnDie, drawDie, shadeRamp } from "./solids/draw";
 export { labelFor, type TrayDie } from "./solids/label";
 export { type DieSolid, type SolidFace, type SolidSides, solid } from "./solids/shapes";
 export { type Quat, qRot, qSlerp, qTurn, randQ, type Vec3 } from "./solids/turn";

@@ -4,7 +4,7 @@ import { feel } from "./feel";
 import { pref, reducedMotion } from "./prefs";
 import { solid, type TrayDie } from "./solids";
 import { diceFor, type ThrownRoll } from "./tray/read";
-import { type Scene, show, stage, strike } from "./tray/scene";
+import { rehearse, type Scene, show, stage, strike } from "./tray/scene";
 
 export { bodyColor } from "./tray/paint";
 export { diceFor, naturalD20, type ThrownRoll } from "./tray/read";
@@ -24,11 +24,29 @@ let tray: HTMLElement | null = null;
 let playing: Throw | null = null;
 let waiting: (() => void)[] = [];
 
-// The first throw need not wait for its solids where the browser has time before it.
-for (const sides of [20, 6, 8, 10, 12, 4]) globalThis.requestIdleCallback?.(() => solid(sides));
+// The first throw need not wait for its solids, nor for code that never ran. In small pieces, so that no press waits either.
+for (const work of [solid, rehearse]) {
+  for (const sides of [20, 6, 8, 10, 12, 4] as const) {
+    globalThis.requestIdleCallback?.(() => {
+      try {
+        if (isWanted() && canDraw() && !playing) work(sides);
+      } catch {
+        // Nobody waits for it; the throw itself will say what is wrong.
+      }
+    });
+  }
+}
+
+/** Whether this device's player wants to see dice fly. */
+const isWanted = () => pref("diceAnim") && !reducedMotion();
+
+let hasSurface: boolean | undefined; // once asked
 
 /** Whether the page can show a throw at all. */
-const canDraw = (): boolean => !!document.body && !!document.createElement("canvas").getContext("2d");
+function canDraw(): boolean {
+  hasSurface ??= !!document.createElement("canvas").getContext("2d");
+  return hasSurface && !!document.body;
+}
 
 /** The tray, made at the first throw and kept. */
 function openTray(): HTMLElement {
@@ -51,7 +69,7 @@ function openTray(): HTMLElement {
  * rejects.
  */
 export function play(res: ThrownRoll | null, kind: string): Promise<boolean> {
-  const dice = res?.phys || !pref("diceAnim") || reducedMotion() ? null : diceFor(res);
+  const dice = res?.phys || !isWanted() ? null : diceFor(res);
   if (!res || !dice || !canDraw()) return Promise.resolve(false);
   if (playing) end(playing);
   return new Promise((resolve) => {

@@ -13,6 +13,7 @@ export interface DrawnDie {
   y: number;
   r: number; // radius, pixels
   settled: boolean; // at rest: a dropped die fades
+  crowd: boolean; // one of many: in flight its numbers are a little less sharp
 }
 
 /** How a die is painted. */
@@ -28,6 +29,10 @@ const LIGHT = unit([-0.45, -0.65, 0.62]);
 const SHADES = 32;
 /** Numbers are set in one size and scaled to their face: a new size of type costs a frame. */
 const TYPE = 32;
+/** The room of a figure. */
+const WIDTH = 20;
+/** Pixels of a picture to one of its type. */
+const SHARP = 2;
 /** How large a number of one, two and three figures is, and how far below the centre it stands, in shares of `inr`. */
 const FITS = [
   { share: 1.6, drop: 0 },
@@ -37,11 +42,16 @@ const FITS = [
 /** A face that looks less toward the viewer than this has no number. */
 const SLANT = 0.35;
 
-/** The body colours of a die for `DieColours`. Build them once a throw. A colour that is not hex reads as grey. */
-export function shadeRamp(color: string): string[] {
+/** Red, green and blue of a hex colour, 0 to 255. Anything else reads as grey. */
+export function channelsOf(color: string): number[] {
   const [, short, long] = /^#(?:([\da-f]{3})[\da-f]?|([\da-f]{6})(?:[\da-f]{2})?)$/i.exec(color.trim()) ?? [];
   const hex = long ?? short?.replace(/./g, "$&$&") ?? "a0a0a0";
-  const channels = [0, 2, 4].map((at) => Number.parseInt(hex.slice(at, at + 2), 16));
+  return [0, 2, 4].map((at) => Number.parseInt(hex.slice(at, at + 2), 16));
+}
+
+/** The body colours of a die for `DieColours`. Build them once a throw. */
+export function shadeRamp(color: string): string[] {
+  const channels = channelsOf(color);
   return Array.from({ length: SHADES + 1 }, (_, i) => {
     const light = 0.42 + (0.58 * i) / SHADES;
     return `rgb(${channels.map((channel) => Math.round(channel * light)).join(",")})`;
@@ -51,73 +61,113 @@ export function shadeRamp(color: string): string[] {
 /** Draws a die at an orientation. */
 export function drawDie(ctx: CanvasRenderingContext2D, die: DrawnDie, q: Quat, colours: DieColours): void {
   const { d, solid, x, y, r } = die;
-  const corners = solid.verts.map((v) => qRot(q, v));
-  const normals = solid.faces.map((face) => qRot(q, face.n));
-  const isSeen = (face: number) => normals[face]![2] > 0.02;
-  const lineTo = (i: number) => ctx.lineTo(x + corners[i]![0] * r, y + corners[i]![1] * r);
+  const view = viewOf(q);
+  const corners = solid.verts.map((v): Spot => [x + r * dot(v, view.right), y + r * dot(v, view.down)]);
+  const facing = solid.faces.map(({ n }) => dot(n, view.near));
+  const isSeen = (face: number) => facing[face]! > 0.02;
   const opacity = d.dropped && die.settled ? 0.35 : 1;
 
   ctx.globalAlpha = opacity;
-  for (const [at, face] of solid.faces.entries()) {
-    if (!isSeen(at)) continue;
+  solid.faces.forEach(({ idx, n }, at) => {
+    if (!isSeen(at)) return;
     ctx.beginPath();
-    for (const i of face.idx) lineTo(i);
-    ctx.fillStyle = colours.ramp[Math.round(clamp(dot(normals[at]!, LIGHT), 0, 1) * SHADES)] ?? "";
+    for (const i of idx) ctx.lineTo(corners[i]![0], corners[i]![1]);
+    ctx.fillStyle = colours.ramp[Math.round(clamp(dot(n, view.light), 0, 1) * SHADES)] ?? "";
     ctx.fill();
-  }
+  });
 
   // All edges in one stroke, which is what a phone can draw sixty times a second.
   ctx.strokeStyle = colours.edge;
   ctx.lineWidth = 1;
   ctx.beginPath();
   for (const { ends, faces } of solid.edges) {
-    if (!faces.every(isSeen)) continue;
-    ctx.moveTo(x + corners[ends[0]]![0] * r, y + corners[ends[0]]![1] * r);
-    lineTo(ends[1]);
+    if (!isSeen(faces[0]) || !isSeen(faces[1])) continue;
+    ctx.moveTo(corners[ends[0]]![0], corners[ends[0]]![1]);
+    ctx.lineTo(corners[ends[1]]![0], corners[ends[1]]![1]);
   }
   ctx.stroke();
 
-  for (const [at, face] of solid.faces.entries()) {
-    const n = normals[at]!;
+  solid.faces.forEach((face, at) => {
     // Numbers on the slopes step back, so that the one on top is read first.
-    const facing = (n[2] - SLANT) / (1 - SLANT);
-    const ink = facing <= 0 ? 0 : face === die.face ? Math.min(1, 2 * facing) : facing ** 1.5;
-    if (ink < 0.1) continue;
+    const share = (facing[at]! - SLANT) / (1 - SLANT);
+    const ink = share <= 0 ? 0 : face === die.face ? Math.min(1, 2 * share) : share ** 1.5;
+    if (ink < 0.1) return;
     ctx.globalAlpha = opacity * ink;
-    drawNumber(ctx, die, face, n, q, colours);
-  }
+    drawNumber(ctx, die, face, view, colours);
+  });
+}
+
+type Spot = readonly [x: number, y: number];
+
+/** Where the page's directions point for a die that is turned, so that a product with one tells where its points are seen. */
+interface View {
+  right: Vec3;
+  down: Vec3;
+  near: Vec3; // toward the viewer
+  light: Vec3;
+}
+
+function viewOf(q: Quat): View {
+  const back: Quat = [q[0], -q[1], -q[2], -q[3]];
+  return {
+    right: qRot(back, [1, 0, 0]),
+    down: qRot(back, [0, 1, 0]),
+    near: qRot(back, [0, 0, 1]),
+    light: qRot(back, LIGHT),
+  };
 }
 
 /** Lays the text of a face on it, in its own slant. */
 function drawNumber(
   ctx: CanvasRenderingContext2D,
-  { d, face: landing, x, y, r }: DrawnDie,
+  { d, face: landing, settled, crowd, x, y, r }: DrawnDie,
   face: SolidFace,
-  n: Vec3,
-  q: Quat,
+  { right, down }: View,
   colours: DieColours,
 ) {
   const text = face === landing ? d.label : labelFor(d, face);
   const { share, drop } = FITS[clamp(text.length, 1, 3) - 1]!;
-  const up = qRot(q, face.up);
-  const right = cross(n, up);
-  const c = qRot(q, face.c);
-  const k = (share * face.inr * r) / TYPE;
-  const low = drop * face.inr;
+  const { n, up, c, inr } = face;
+  const along = cross(n, up);
+  const k = (share * inr * r) / TYPE;
+  const low = drop * inr;
   ctx.save();
   ctx.transform(
-    right[0] * k,
-    right[1] * k,
-    -up[0] * k,
-    -up[1] * k,
-    x + (c[0] - up[0] * low) * r,
-    y + (c[1] - up[1] * low) * r,
+    dot(along, right) * k,
+    dot(along, down) * k,
+    -dot(up, right) * k,
+    -dot(up, down) * k,
+    x + (dot(c, right) - dot(up, right) * low) * r,
+    y + (dot(c, down) - dot(up, down) * low) * r,
   );
+  if (settled || !crowd) write(ctx, text, colours);
+  else ctx.drawImage(pictureOf(text, colours), (-WIDTH / 2) * text.length, -TYPE / 2, WIDTH * text.length, TYPE);
+  ctx.restore();
+}
+
+/** Writes a number around a surface's origin. */
+function write(ctx: CanvasRenderingContext2D, text: string, colours: DieColours): void {
   ctx.fillStyle = colours.num;
   ctx.font = `600 ${TYPE}px ${colours.face}`;
   ctx.textAlign = "center";
   ctx.textBaseline = "alphabetic";
   ctx.fillText(text, 0, TYPE * 0.35);
   if (text === "6" || text === "9") ctx.fillRect(TYPE * -0.24, TYPE * 0.42, TYPE * 0.48, TYPE * 0.06);
-  ctx.restore();
+}
+
+/** Numbers that were written once, by their text and look. A phone lays a picture on a slant in half the time of letters. */
+const pictures = new Map<string, HTMLCanvasElement>();
+
+function pictureOf(text: string, colours: DieColours): HTMLCanvasElement {
+  const key = `${text} ${colours.num} ${colours.face}`;
+  const known = pictures.get(key);
+  if (known) return known;
+  const made = document.createElement("canvas");
+  made.width = SHARP * WIDTH * text.length;
+  made.height = SHARP * TYPE;
+  const ctx = made.getContext("2d");
+  ctx?.setTransform(SHARP, 0, 0, SHARP, made.width / 2, made.height / 2);
+  if (ctx) write(ctx, text, colours);
+  pictures.set(key, made);
+  return made;
 }

@@ -22,9 +22,9 @@ export const mean = (all: readonly Vec3[]): Vec3 =>
     1 / all.length,
   );
 
-function upright([w, x, y, z]: Quat): Quat {
-  const length = Math.sqrt(w * w + x * x + y * y + z * z) || 1;
-  return [w / length, x / length, y / length, z / length];
+function upright(q: Quat): Quat {
+  const length = Math.sqrt(q[0] * q[0] + q[1] * q[1] + q[2] * q[2] + q[3] * q[3]) || 1;
+  return [q[0] / length, q[1] / length, q[2] / length, q[3] / length];
 }
 
 /** First `b`, then `a`. */
@@ -38,7 +38,11 @@ function then(a: Quat, b: Quat): Quat {
 }
 
 /** A vector, turned. */
-export function qRot([w, x, y, z]: Quat, v: Vec3): Vec3 {
+export function qRot(q: Quat, v: Vec3): Vec3 {
+  const w = q[0]; // taking it apart in one go is several times slower until the browser has compiled it
+  const x = q[1];
+  const y = q[2];
+  const z = q[3];
   const tx = 2 * (y * v[2] - z * v[1]);
   const ty = 2 * (z * v[0] - x * v[2]);
   const tz = 2 * (x * v[1] - y * v[0]);

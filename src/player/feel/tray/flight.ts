@@ -42,9 +42,14 @@ export interface Flight {
   impacts: Impact[]; // in order
 }
 
-interface Body extends Thrown {
+/** Where a die lies. */
+interface Spot {
   x: number;
   y: number;
+  r: number;
+}
+
+interface Body extends Thrown, Spot {
   vx: number;
   vy: number;
   high: number; // above the table, in radii
@@ -131,10 +136,22 @@ function roll(body: Body, dt: number, h: number): void {
   body.turn = body.spin * Math.min(1.4, 0.25 + speed / h) * dt;
 }
 
-/** Parts two dice by what is missing of `gap`. Answers the direction from the first to the second, or null when apart. */
-function part(a: { x: number; y: number }, b: { x: number; y: number }, gap: number): [number, number] | null {
-  const away = Math.hypot(b.x - a.x, b.y - a.y);
-  if (away >= gap) return null;
+function forPairs<Die>(dice: readonly Die[], meet: (a: Die, b: Die) => void): void {
+  for (let i = 0; i < dice.length; i += 1) {
+    for (let j = i + 1; j < dice.length; j += 1) meet(dice[i]!, dice[j]!);
+  }
+}
+
+/** Whether two dice are nearer than `gap`. Most are not, and there are many pairs. */
+function isNear(a: Spot, b: Spot, gap: number): boolean {
+  const dx = b.x - a.x;
+  const dy = b.y - a.y;
+  return dx * dx + dy * dy < gap * gap;
+}
+
+/** Parts two dice by what is missing of `gap`. Answers the direction from the first to the second. */
+function part(a: Spot, b: Spot, gap: number): [number, number] {
+  const away = Math.sqrt((b.x - a.x) ** 2 + (b.y - a.y) ** 2);
   const nx = away ? (b.x - a.x) / away : 1;
   const ny = away ? (b.y - a.y) / away : 0;
   const half = (gap - away) / 2;
@@ -147,9 +164,9 @@ function part(a: { x: number; y: number }, b: { x: number; y: number }, gap: num
 
 /** Lets two dice bounce off each other. Answers the speed at which they met, else 0. */
 function collide(a: Body, b: Body): number {
-  const along = part(a, b, 0.92 * (a.r + b.r));
-  if (!along) return 0;
-  const [nx, ny] = along;
+  const gap = 0.92 * (a.r + b.r);
+  if (!isNear(a, b, gap)) return 0;
+  const [nx, ny] = part(a, b, gap);
   const closing = (b.vx - a.vx) * nx + (b.vy - a.vy) * ny;
   if (closing >= 0) return 0;
   a.vx += 0.85 * closing * nx;
@@ -182,11 +199,10 @@ export function fly(dice: readonly Thrown[], table: Table, rnd: () => number): F
       strike(body, edge, 120);
       strike(body, below, 120);
     }
-    for (let i = 0; i < bodies.length; i += 1) {
-      for (let j = i + 1; j < bodies.length; j += 1) {
-        strike(bodies[i]!, 0.7 * collide(bodies[i]!, bodies[j]!), 112);
-      }
-    }
+    forPairs(bodies, (a, b) => {
+      const speed = collide(a, b);
+      if (speed) strike(a, 0.7 * speed, 112);
+    });
     for (const [i, { x, y, high, axis, turn }] of bodies.entries()) steps[i]!.push({ x, y, high, axis, turn });
   }
 
@@ -209,19 +225,18 @@ export function fly(dice: readonly Thrown[], table: Table, rnd: () => number): F
 }
 
 /** Moves dice apart, and out from under what is written above them, so that every number can be read. */
-export function spread(dice: { x: number; y: number; r: number }[], { w, h, top }: Table): void {
+export function spread(dice: Spot[], { w, h, top }: Table): void {
   for (let round = 0, isMoving = true; isMoving && round < 60; round += 1) {
     isMoving = false;
     for (const die of dice) {
       die.x = clamp(die.x, die.r + 4, w - die.r - 4);
       die.y = clamp(die.y, top + die.r, h - FOOT - die.r);
     }
-    for (const [i, a] of dice.entries()) {
-      for (const b of dice.slice(i + 1)) {
-        const near = Math.hypot(b.x - a.x, b.y - a.y) < a.r + b.r;
-        if (near && part(a, b, 1.02 * (a.r + b.r))) isMoving = true;
-      }
-    }
+    forPairs(dice, (a, b) => {
+      if (!isNear(a, b, a.r + b.r)) return;
+      part(a, b, 1.02 * (a.r + b.r));
+      isMoving = true;
+    });
   }
 }
 

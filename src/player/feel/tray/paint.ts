@@ -1,7 +1,7 @@
 // What the dice of a throw are painted with, and the rays around a natural 20.
 import { alpha, lighten, palette } from "../../../core/palette";
 import type { DiceColor } from "../prefs";
-import { type DieColours, type DrawnDie, shadeRamp } from "../solids";
+import { channelsOf, type DieColours, type DrawnDie, shadeRamp } from "../solids";
 import { smooth } from "./flight";
 
 /** The theme's series colour of each choice, counted from 0. Bone is the ink. */
@@ -21,7 +21,7 @@ export function bodyColor(choice: DiceColor): string {
 
 /** How bright a hex colour looks, 0 to 1. */
 function brightness(color: string): number {
-  const [r = 0, g = 0, b = 0] = [...shadeRamp(color).at(-1)!.matchAll(/\d+/g)].map(Number);
+  const [r = 0, g = 0, b = 0] = channelsOf(color);
   return (0.2126 * r + 0.7152 * g + 0.0722 * b) / 255;
 }
 
@@ -41,7 +41,7 @@ export function mixPaints(choice: DiceColor): Paints {
   const offInk = Math.abs(brightness(theme.ink) - light);
   const body: DieColours = {
     // Black has no shades: a lighter one shows the faces.
-    ramp: shadeRamp(light < 0.15 ? lighten(color, 0.16) : color),
+    ramp: shadeRamp(light < 0.15 ? lighten(color, 0.24) : color),
     edge: alpha(theme.ground, 0.55),
     num: offGround > offInk ? theme.ground : theme.ink,
     face: theme.faceMeasure || "monospace",

@@ -4,7 +4,7 @@ import { clamp } from "../../../core/geo";
 import { invalidatePalette } from "../../../core/palette";
 import { feel, haptic, sound } from "../feel";
 import { pref } from "../prefs";
-import { type DieColours, type DrawnDie, drawDie, type Quat, solid, type TrayDie } from "../solids";
+import { type DieColours, type DrawnDie, drawDie, type Quat, type SolidSides, solid, type TrayDie } from "../solids";
 import { FLIGHT, type Flight, fly, poseAt, spread, type Table } from "./flight";
 import { drawCrit, mixPaints, type Paints } from "./paint";
 import { markedNatural, type ThrownRoll } from "./read";
@@ -27,9 +27,15 @@ const MAX_STEP = 33;
 /** How much later they may land for it. */
 const PATIENCE = 600;
 
+/** More dice than this in flight are drawn a little less sharp. */
+const CROWD = 4;
+/** Dice that leave the hand in one frame. A new surface costs a slow phone several milliseconds. */
+const AT_ONCE = 3;
+
 /** A die on its surface, in whose middle it is drawn. */
 interface SeenDie extends DrawnDie {
-  ctx: CanvasRenderingContext2D;
+  ctx: CanvasRenderingContext2D | null; // still in the hand
+  reach: number; // of the surface from its middle, pixels of the page
   q: Quat; // how it is turned now
   isCrit: boolean; // will show a natural 20 that counts
 }
@@ -94,7 +100,7 @@ function surface(reach: number, ratio: number): CanvasRenderingContext2D {
 
 /** Keeps the surfaces of a throw that is over. */
 export function strike({ dice }: Scene): void {
-  spare.push(...dice.map(({ ctx }) => ctx));
+  spare.push(...dice.flatMap(({ ctx }) => ctx ?? []));
   spare.splice(0, spare.length - MAX_DICE);
 }
 
@@ -121,11 +127,11 @@ export function stage(box: HTMLElement, res: ThrownRoll, kind: string, rolled: r
     const shape = solid(d.sides)!;
     const face = shape.faces.find(({ num }) => num === d.value) ?? shape.faces[Math.floor(rnd() * d.sides)]!;
     const isCrit = natural === 20 && !d.dropped && d.real === 20 && d.label === "20";
-    const ctx = surface(r * (isCrit ? 2.7 : 1.3), ratio);
-    return { d, solid: shape, face, x: 0, y: 0, r, settled: false, ctx, q: [1, 0, 0, 0], isCrit };
+    const reach = r * (isCrit ? 2.7 : 1.3);
+    const crowd = n > CROWD;
+    return { d, solid: shape, face, x: 0, y: 0, r, settled: false, crowd, ctx: null, reach, q: [1, 0, 0, 0], isCrit };
   });
   const flight = fly(dice, table, rnd);
-  box.append(...dice.map(({ ctx }) => ctx.canvas));
   const now = performance.now();
   return {
     box,
@@ -143,6 +149,16 @@ export function stage(box: HTMLElement, res: ThrownRoll, kind: string, rolled: r
     heard: 0,
     lastBounce: 0,
   };
+}
+
+/** Throws a die unseen and unheard, for a few frames: its numbers are then written, and the code has run. */
+export function rehearse(sides: SolidSides): void {
+  const die: TrayDie = { sides, value: 1, label: "1" };
+  const scene = stage(document.createElement("div"), { expr: "", rolls: [1], total: 1 }, "", [die]);
+  scene.heard = scene.flight.impacts.length;
+  for (const one of scene.dice) one.crowd = true; // for the pictures of its numbers
+  for (let frame = 0; frame < 4; frame += 1) show(scene, scene.start + frame * MAX_STEP, false);
+  strike(scene);
 }
 
 /** Shows the throw as it is at a frame, tapped or not. False once it is over. */
@@ -183,6 +199,7 @@ function land(scene: Scene, now: number): void {
 
 /** Puts the middle of a die's surface at a point of the window, on whole pixels, or its number would blur. */
 function place({ ctx }: SeenDie, x: number, y: number, ratio: number): void {
+  if (!ctx) return;
   const half = ctx.canvas.width / 2;
   const at = (v: number) => (Math.round(v * ratio) - half) / ratio;
   ctx.canvas.style.transform = `translate(${at(x)}px, ${at(y)}px)`;
@@ -190,6 +207,7 @@ function place({ ctx }: SeenDie, x: number, y: number, ratio: number): void {
 
 function paint(die: SeenDie, colours: DieColours): void {
   const { ctx } = die;
+  if (!ctx) return;
   const reach = ctx.canvas.width;
   ctx.globalAlpha = 1;
   ctx.clearRect(-reach, -reach, 2 * reach, 2 * reach);
@@ -198,14 +216,19 @@ function paint(die: SeenDie, colours: DieColours): void {
 
 /** Shows the dice where they are in the air, and sounds what they struck on the way. */
 function move(scene: Scene, now: number): void {
-  const { dice, radius, ratio, flight, paints } = scene;
+  const { box, dice, radius, ratio, flight, paints } = scene;
   const at = (now - scene.start) / 1000;
+  const inHand = dice.filter(({ ctx }) => !ctx);
+  for (const die of at < FLIGHT ? inHand.slice(0, AT_ONCE) : inHand) {
+    die.ctx = surface(die.reach, ratio);
+    box.append(die.ctx.canvas);
+  }
   for (const [i, die] of dice.entries()) {
     const { x, y, high, q } = poseAt(flight.paths[i]!, at);
     die.q = q;
     die.r = radius * (1 + 0.2 * high); // nearer to the eye
-    place(die, x, y, ratio);
     paint(die, paints.body);
+    place(die, x, y, ratio);
   }
   for (; scene.heard < flight.impacts.length; scene.heard += 1) {
     const impact = flight.impacts[scene.heard]!;
@@ -236,7 +259,7 @@ function rest({ dice, radius, ratio, flight, paints, natural }: Scene, after: nu
   for (const [i, die] of dice.entries()) {
     if (die.isCrit) {
       paint(die, paints.crit);
-      if (after < RAYS) drawCrit(die.ctx, die, paints.rays, after / RAYS);
+      if (die.ctx && after < RAYS) drawCrit(die.ctx, die, paints.rays, after / RAYS);
     }
     if (natural === 1 && !die.d.dropped) {
       const { x, y } = flight.paths[i]!.at(-1)!;
