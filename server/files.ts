@@ -18,6 +18,7 @@ const TYPES = new Map<string, readonly [type: string, packs: boolean]>([
   [".map", ["application/json; charset=utf-8", true]],
   [".md", ["text/markdown; charset=utf-8", true]],
   [".txt", ["text/plain; charset=utf-8", true]],
+  ["", ["text/plain; charset=utf-8", true]], // NOTICE
   [".svg", ["image/svg+xml", true]],
   [".wasm", ["application/wasm", true]],
   [".png", ["image/png", false]],
