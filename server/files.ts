@@ -60,7 +60,7 @@ export interface Served {
 export type FileServer = (path: string, headers: Headers) => Promise<Response | null>;
 
 /** A path from outside as parts that stay inside a folder; null for one that would not, or that is hidden. */
-export function safeParts(path: string): string[] | null {
+function safeParts(path: string): string[] | null {
   let plain: string;
   try {
     plain = decodeURIComponent(path);

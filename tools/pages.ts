@@ -31,7 +31,7 @@ function fillParts(html: string): string {
 }
 
 /** A page with all its parts. Tags of modules and style sheets that do not exist yet are left out. */
-export function assemblePage(folder: string, name: string): string {
+function assemblePage(folder: string, name: string): string {
   const html = fillParts(readFileSync(join(ROOT, folder, `${name}.html`), "utf8"));
   let isLater = false;
   const whole = html.replace(
