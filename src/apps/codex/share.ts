@@ -1,5 +1,6 @@
 // An entry on its way to someone else, and one that somebody sent.
 import { APPS } from "../../core/apps";
+import { isRecord } from "../../core/board/read";
 import type { Outcome } from "../../core/outcome";
 import { packageOf } from "../../core/settings";
 import * as family from "../../link/family";
@@ -140,9 +141,6 @@ const KEY_MAX = 60;
 
 /** Keys by which a record could reach what all objects inherit. */
 const UNSAFE = new Set(["__proto__", "constructor", "prototype"]);
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** A copy that holds nothing but texts, numbers, lists and records, each within bounds. */
 function plain(value: unknown, depth = 0): unknown {
