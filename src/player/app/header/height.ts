@@ -1,7 +1,17 @@
 import { $ } from "../app";
 
-/** Publishes the header's measured height for the panes. Screens call `hooks.syncTopbar`. */
+let isAsked = false;
+
+/**
+ * Publishes the header's height for what hangs from it, once a frame: to measure it right after an edit would have the
+ * browser lay out the page twice. Screens call `hooks.syncTopbar`.
+ */
 export function syncTopbarHeight(): void {
-  const height = Math.round($("topbar")?.getBoundingClientRect().height ?? 0);
-  if (height > 0) document.documentElement.style.setProperty("--topbar-real-h", `${height}px`);
+  if (isAsked) return;
+  isAsked = true;
+  requestAnimationFrame(() => {
+    isAsked = false;
+    const height = Math.round($("topbar")?.getBoundingClientRect().height ?? 0);
+    if (height > 0) document.documentElement.style.setProperty("--topbar-real-h", `${height}px`);
+  });
 }
