@@ -16,17 +16,20 @@ const detail = (page: Page) => page.locator("#rollCard .rc-detail");
 const line = (page: Page, name: string) =>
   page.locator("#pane-abilities .line", { has: page.getByText(name, { exact: true }) });
 
-/** A phone with the Traits tab of a character that came as a file. */
-async function traitsOf(open: Open, hero: CharacterRecord): Promise<Page> {
+/** A phone with the Traits tab of a character that came as a file, and so may have a content pack. */
+async function traitsOf(open: Open, hero: CharacterRecord, pack?: object): Promise<Page> {
   const page = await open(APP, { device: "phone" });
-  await page.getByText("More", { exact: true }).tap();
-  await tap(page, "Export or import a file");
-  const picking = page.waitForEvent("filechooser");
-  await tap(page, "Choose a file");
-  const { name, text } = characterFile(hero);
-  await (await picking).setFiles({ name, mimeType: "application/json", buffer: Buffer.from(text) });
-  await page.getByText(`Imported ${hero.name}`).waitFor();
-  await tap(page, "Back");
+  const bring = async (way: string, { name, text }: { name: string; text: string }, news: string) => {
+    await page.getByText("More", { exact: true }).tap();
+    await tap(page, way);
+    const picking = page.waitForEvent("filechooser");
+    await tap(page, "Choose a file");
+    await (await picking).setFiles({ name, mimeType: "application/json", buffer: Buffer.from(text) });
+    await page.getByText(news).waitFor();
+    await tap(page, "Back");
+  };
+  if (pack) await bring("Content packs", { name: "pack.json", text: JSON.stringify(pack) }, "Added “");
+  await bring("Export or import a file", characterFile(hero), `Imported ${hero.name}`);
   await tap(page, `Open ${hero.name}`);
   await page.getByRole("tab", { name: "Traits" }).tap();
   return page;
@@ -66,6 +69,20 @@ test("uses are spent, given back and put to work", async ({ open }) => {
   await tap(page, "Use: heal 1d10+1");
   await expect(detail(page)).toHaveText("Second Wind: rolled 10, +4 hit points (at your maximum)");
   await expect(page.locator("#hdrHP")).toHaveText("41/41");
+  await use("spent").tap();
+
+  // At full hit points it asks first.
+  for (const answer of ["dismiss", "accept"] as const) {
+    await expect(use("available")).toBeVisible();
+    const asked = page.waitForEvent("dialog").then(async (question) => {
+      await question[answer]();
+      return question.message();
+    });
+    await dice(page, [3, 10]);
+    await tap(page, "Use: heal 1d10+1");
+    expect(await asked).toBe("You are at full hit points - Second Wind would heal nothing. Use it anyway?");
+  }
+  await expect(detail(page)).toHaveText("Second Wind: rolled 4, already at full - nothing healed");
   await expect(use("spent")).toBeVisible();
 
   await tap(page, "Use: roll 2d6");
@@ -132,6 +149,45 @@ test("a pool is spent by the amount, and Channel Divinity has a card", async ({ 
   );
   await tap(page, "Channel Divinity use 1 of 2, available");
   await expect(card("Channel Divinity · 1/2")).toBeVisible();
+});
+
+test("what a content pack brings is told apart from the rules", async ({ open }) => {
+  const feature = (name: string, level: number, text: string, optional = false) => ({ name, level, text, optional });
+  const warden = {
+    name: "Warden",
+    hit_die: "d8",
+    features: [
+      feature("Watch", 1, "You are never surprised."),
+      feature("Thorns", 2, "2nd-level warden feature\n\nIt takes 2d4 plus your warden level.", true),
+      feature("Roots", 5, "Not yet.", true),
+    ],
+  };
+  const monsters = [{ name: "Aboleth", str: 3, cr: 0, hp: 1 }];
+  const hero = heroOf("Ada", [["Warden", 3]], { race: "Elf", subrace: "High", base });
+  const page = await traitsOf(open, hero, { name: "Old Woods", classes: [warden], monsters });
+
+  const optional = page.locator("#pane-abilities .card > details", { hasText: "Optional features" });
+  await expect(page.locator("#pane-abilities .card", { hasText: "Watch" })).not.toContainText("Thorns");
+  await page.getByText("Optional features, not taken (1)").tap();
+  await expect(optional).toContainText("this sheet does not count them");
+  await optional.getByText("Thorns").tap();
+  await expect(optional.locator(".badge")).toHaveText(["lv 2", "optional"]);
+  await optional.getByRole("button", { name: "2d4+3" }).tap();
+  await expect(page.locator("#rollCard")).toContainText("Thorns");
+
+  // A creature of the pack opens from its row; its name alone means the one of the rules.
+  const other = await open(PLAYER, { context: page.context() });
+  const sheet = other.getByRole("dialog").last();
+  const note = "Your own content, from the pack “Old Woods”. It is not a rules-legal entry.";
+  await other.evaluate(async () =>
+    kit.openStatblock((await kit.loadMonsters()).find((one) => one.name === "Aboleth")!),
+  );
+  await expect(sheet.getByText("HOMEBREW", { exact: true })).toHaveAttribute("title", note);
+  await expect(sheet.getByText(note)).toBeVisible();
+  await expect(sheet.locator(".scores .fig").first()).toHaveText("−4");
+  await other.evaluate(() => kit.openStatblock("Aboleth"));
+  await expect(sheet.locator(".scores .fig").first()).toHaveText("+5");
+  await expect(sheet.getByText("HOMEBREW")).toHaveCount(0);
 });
 
 test("conditions and the player's choice meet in a skill check", async ({ open, table }) => {

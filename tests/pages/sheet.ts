@@ -6,6 +6,7 @@ import type { TabId, TabModule } from "../../src/player/app/tabs";
 import { ROOMS } from "../../src/player/app/tabs/rooms";
 import { PREGENS } from "../../src/player/character/pregens";
 import { LocalStore } from "../../src/player/character/store";
+import { loadMonsters } from "../../src/player/data/data";
 import { openStatblock } from "../../src/player/play/statblock";
 
 function standIn(name: string): TabModule {
@@ -40,7 +41,7 @@ for (const [id, name] of NAMES) {
   });
 }
 
-const kit = { heroes: PREGENS, LocalStore, markDirty, openStatblock };
+const kit = { heroes: PREGENS, LocalStore, loadMonsters, markDirty, openStatblock };
 export type SheetKit = typeof kit;
 Object.assign(globalThis, { kit });
 

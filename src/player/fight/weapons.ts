@@ -219,10 +219,11 @@ function attackRow(s: Sheet, w: WeaponRow, index: number, onChange: () => void):
   return node;
 }
 
-/** Short facts side by side. No line breaks within one, or begins with a dot. */
+/** Short facts side by side. No line breaks within one, or begins with a dot, or leaves a number behind. */
 function factsLine(facts: readonly string[]): HTMLElement {
   const made = hint("");
-  for (const [i, fact] of facts.entries()) {
+  for (const [i, said] of facts.entries()) {
+    const fact = said.replace(/^(\d+) /, "$1\u00a0");
     const isLast = i === facts.length - 1;
     made.append(el("span", fact.length > 12 ? null : "whole", isLast ? fact : `${fact} ·`), isLast ? "" : " ");
   }
