@@ -9,12 +9,16 @@ import { APP, heroOf, openCharacter, PLAYER, playAtTable } from "./phones";
 declare const kit: SheetKit;
 
 const base = { str: 14, dex: 12, con: 16, int: 14, wis: 14, cha: 14 };
+const dragonborn = { race: "Dragonborn", subrace: "Red" };
 const hp = (cur: number) => ({ cur, temp: 0, rolls: [], bonusPerLevel: 0 });
 const named = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true });
 const tap = (page: Page, name: string | RegExp) => named(page, name).tap();
 const detail = (page: Page) => page.locator("#rollCard .rc-detail");
 const line = (page: Page, name: string) =>
   page.locator("#pane-abilities .line", { has: page.getByText(name, { exact: true }) });
+
+/** What a Dragonborn can do with its breath. */
+const breath = (page: Page) => line(page, "Breath Weapon").locator(".row");
 
 /** A phone with the Traits tab of a character that came as a file, and so may have a content pack. */
 async function traitsOf(open: Open, hero: CharacterRecord, pack?: object): Promise<Page> {
@@ -44,7 +48,7 @@ test("uses are spent, given back and put to work", async ({ open }) => {
         ["Fighter", 1],
         ["Wizard", 4],
       ],
-      { race: "Dragonborn", subrace: "Red", base, hp: hp(37), slots: [1, 1, 0, 0, 0, 0, 0, 0, 0] },
+      { ...dragonborn, base, hp: hp(37), slots: [1, 1, 0, 0, 0, 0, 0, 0, 0] },
     ),
   );
   const pane = page.locator("#pane-abilities");
@@ -159,20 +163,21 @@ test("what a content pack brings is told apart from the rules", async ({ open })
     features: [
       feature("Watch", 1, "You are never surprised."),
       feature("Thorns", 2, "2nd-level warden feature\n\nIt takes 2d4 plus your warden level.", true),
-      feature("Roots", 5, "Not yet.", true),
+      feature("Roots", 7, "Not yet.", true),
     ],
   };
   const monsters = [{ name: "Aboleth", str: 3, cr: 0, hp: 1 }];
-  const hero = heroOf("Ada", [["Warden", 3]], { race: "Elf", subrace: "High", base });
+  const hero = heroOf("Ada", [["Warden", 6]], { ...dragonborn, base });
   const page = await traitsOf(open, hero, { name: "Old Woods", classes: [warden], monsters });
 
+  await expect(breath(page)).toHaveText("3d6DC 14Use: roll 3d6");
   const optional = page.locator("#pane-abilities .card > details", { hasText: "Optional features" });
   await expect(page.locator("#pane-abilities .card", { hasText: "Watch" })).not.toContainText("Thorns");
   await page.getByText("Optional features, not taken (1)").tap();
   await expect(optional).toContainText("this sheet does not count them");
   await optional.getByText("Thorns").tap();
   await expect(optional.locator(".badge")).toHaveText(["lv 2", "optional"]);
-  await optional.getByRole("button", { name: "2d4+3" }).tap();
+  await optional.getByRole("button", { name: "2d4+6" }).tap();
   await expect(page.locator("#rollCard")).toContainText("Thorns");
 
   // A creature of the pack opens from its row; its name alone means the one of the rules.
@@ -194,11 +199,13 @@ test("conditions and the player's choice meet in a skill check", async ({ open, 
   const { page, heard } = await playAtTable(
     open,
     table,
-    heroOf("Rook", [["Rogue", 1]], { race: "Elf", subrace: "High", base: { ...base, dex: 14 }, skills: ["stealth"] }),
+    heroOf("Rook", [["Rogue", 1]], { ...dragonborn, base: { ...base, dex: 16 }, skills: ["stealth"] }),
   );
   await tap(page, "Hit points: open to change");
   await tap(page, "Poisoned");
   await tap(page, "Close");
+  await page.getByRole("tab", { name: "Traits" }).tap();
+  await expect(breath(page)).toHaveText("2d6DC 13Use: roll 2d6"); // the dice and the DC of the first level
   await page.getByRole("tab", { name: "Skills" }).tap();
   await expect(page.getByText("Poisoned: Disadvantage on ability checks")).toBeVisible();
 

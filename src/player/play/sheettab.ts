@@ -80,8 +80,8 @@ const CONTROLS = 'button, input, select, textarea, summary, a[href], [tabindex="
 
 const nameOf = (control: Element) => control.ariaLabel ?? control.textContent;
 
-/** What an entry that opens is called. */
-const entryName = (entry: Element) => entry.querySelector(".name, summary")?.textContent;
+/** What an entry that opens says while it is closed. */
+const entryName = (entry: Element) => entry.querySelector("summary")?.textContent;
 
 function replaceUnnoticed(pane: HTMLElement, content: readonly HTMLElement[]): void {
   const { scrollTop } = pane;
