@@ -204,6 +204,7 @@ test("conditions and the player's choice meet in a skill check", async ({ open, 
   await tap(page, "Hit points: open to change");
   await tap(page, "Poisoned");
   await tap(page, "Close");
+  await expect(page.getByText("Poisoned: Disadvantage on attack rolls")).toBeVisible();
   await page.getByRole("tab", { name: "Traits" }).tap();
   await expect(breath(page)).toHaveText("2d6DC 13Use: roll 2d6"); // the dice and the DC of the first level
   await page.getByRole("tab", { name: "Skills" }).tap();
