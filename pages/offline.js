@@ -88,8 +88,14 @@ async function serve(event, path) {
   return (answer.status >= 500 && (await kept(path))) || answer;
 }
 
+/** The Player as one of the suite's spaces. It is not in the copy, but the page at the root has the same characters. */
+const SPACE = "/player.html";
+
 addEventListener("fetch", (event) => {
-  const { method, url } = event.request;
+  const { method, mode, url } = event.request;
   const { origin, pathname } = new URL(url);
-  if (method === "GET" && origin === location.origin && PATHS.has(pathname)) event.respondWith(serve(event, pathname));
+  if (method !== "GET" || origin !== location.origin) return;
+  if (PATHS.has(pathname)) event.respondWith(serve(event, pathname));
+  else if (pathname === SPACE && mode === "navigate")
+    event.respondWith(fetch(event.request).catch(() => Response.redirect("/")));
 });

@@ -1,4 +1,4 @@
-import { appendFile, mkdir, mkdtemp, readdir, rm, writeFile } from "node:fs/promises";
+import { appendFile, mkdir, mkdtemp, readdir, rename, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -128,6 +128,20 @@ test("writes nothing over a character that it cannot read", async () => {
   });
 });
 
+test("keeps the old copy of a character that the disk does not take, and takes the next one", async () => {
+  const log = vi.spyOn(console, "error").mockReturnValue();
+  const characters = join(folder, "characters");
+  const save = (coins: number) => mira.ask("/api/characters", { id: "mira", data: { name: "Mira", coins, _rev: 1 } });
+  await rename(characters, `${characters}-away`);
+  await writeFile(characters, "");
+  expect(await save(6)).toEqual({ status: 500, said: { error: "the table could not do that" } });
+  expect((await mira.ask("/api/characters?id=mira")).said).toMatchObject({ coins: 5, _rev: 1 });
+  expect(log).toHaveBeenCalledTimes(1);
+  await rm(characters);
+  await rename(`${characters}-away`, characters);
+  expect((await save(6)).said).toEqual({ ok: true, rev: 2 });
+});
+
 test("shows players no hidden creature and no secret of the others", async () => {
   const ogre = mini("ogre", {
     note: "flees",
@@ -213,11 +227,49 @@ test("takes from a player only what is theirs, and on their turn", async () => {
   expect(types(await tobin.hear())).toEqual(["roll:report"]);
 });
 
+test("knows the tokens of a character whose id is longer than a token's owner", async () => {
+  const id = "The_Honourable_Sir_Reginald_Archibald_Worthington_the_Third";
+  await mira.ask("/api/characters", { id, data: { name: "Reginald" } });
+  await dm.post({
+    t: "state:full",
+    s: board({ combat: { ...fight("ogre"), order: [{ miniId: null, name: "R", charId: id }] } }),
+  });
+  expect(await mira.post({ t: "turn:end", id: "t1", charId: id })).toBe("");
+  await dm.post({ t: "mini:add", mini: mini(`pc:${id}`) });
+  expect(table.board.combat?.order[0]?.miniId).toBe(`pc:${id}`);
+  await dm.post({ t: "combat:set", combat: null });
+  await mira.post({ t: "mini:add", summon: true, mini: mini("wolf", { owner: id, monster: "Wolf" }) });
+  expect(await mira.post({ t: "mini:move", id: "wolf", gx: 5, gy: 5 })).toBe("");
+  expect(await tobin.post({ t: "mini:move", id: "wolf", gx: 6, gy: 5 })).not.toBe("");
+});
+
 test("sends a prompt to the phone of its character only, and a repeated message once", async () => {
   const ask = { t: "roll:ask", id: "r1", charId: "mira", kind: "save", label: "", _mid: "cdm:dm:1" };
   await dm.post(ask);
   await dm.post(ask);
   expect([types(await mira.hear()), await tobin.hear()]).toEqual([["roll:ask"], []]);
+});
+
+test("tells a window that was away what it missed, and nobody what is for another character", async () => {
+  const handout = { t: "handout:show", id: "h1", title: "A letter", text: "Burn this.", to: "char", char: "tobin" };
+  await dm.post(handout);
+  await dm.post({ ...handout, to: "chars", char: undefined, chars: ["mira", "tobin"], id: "h2" });
+  await dm.post({ t: "insp:give", charId: "mira" });
+  const heard = ["handout:show", "insp:give"];
+  expect(types(await mira.hear())).toEqual(heard);
+  expect(types(await tobin.hear())).toEqual(["handout:show", "handout:show"]);
+  // A window that the server has forgotten says up to where it had read.
+  const { events } = (await mira.ask("/api/poll?cid=cback&read=1")).said as unknown as PollAnswer;
+  expect(types(events.map(({ msg }) => msg))).toEqual(["char:saved", "char:saved", ...heard]);
+  expect((await mira.ask("/api/poll?cid=cnew")).said.events).toEqual([]);
+});
+
+test("reaches a window that has read further than a clock that was set back", async () => {
+  const read = Date.now() + 3_600_000;
+  const hear = async () => (await mira.ask(`/api/poll?cid=cmira&read=${read}`)).said.events;
+  await hear();
+  await dm.post({ t: "roll:report", total: 1, rolls: [1] });
+  expect(await hear()).toMatchObject([{ n: read + 1, msg: { t: "roll:report" } }]);
 });
 
 test("lets no player use up the ids of another window's messages", async () => {

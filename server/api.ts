@@ -82,9 +82,9 @@ export function tableApi(table: Table, guestOf: (c: Context) => Guest | null): H
 
   // ---- the bus
 
-  const listenerOf = (c: Ask, cid: unknown) => {
+  const listenerOf = (c: Ask, cid: unknown, read = readMark(c)) => {
     const id = text(cid, 40);
-    return id ? relay.listener(id, c.var.guest) : null;
+    return id ? relay.listener(id, c.var.guest, read) : null;
   };
 
   api.get("/api/events", (c) => {
@@ -111,9 +111,10 @@ export function tableApi(table: Table, guestOf: (c: Context) => Guest | null): H
 
   api.post("/api/bus", upTo(8), async (c) => {
     const { src, msg, read } = await fieldsOf(c);
-    const listener = listenerOf(c, src);
+    const mark = typeof read === "number" ? read : null;
+    const listener = listenerOf(c, src, mark);
     if (!listener || !isMessage(msg)) return c.json({ error: "this is no message" }, 400);
-    const refused = await post.take(listener, msg, typeof read === "number" ? read : Number.POSITIVE_INFINITY);
+    const refused = await post.take(listener, msg, mark ?? Number.POSITIVE_INFINITY);
     return refused === null ? c.json({ ok: true }) : c.json({ error: refused }, 403);
   });
 

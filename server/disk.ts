@@ -1,7 +1,6 @@
 // The table's folder on disk. A file is replaced in one step, so that a power cut leaves the old text or the new one.
 import { randomBytes } from "node:crypto";
 import { mkdir, open, readFile, rename, rm, stat } from "node:fs/promises";
-import { uptime } from "node:os";
 import { dirname, join } from "node:path";
 
 /** Only the table's owner may read what lies there: keys, and other people's characters. */
@@ -68,9 +67,11 @@ export function inTurn(): <Gain>(task: () => Promise<Gain>) => Promise<Gain> {
   };
 }
 
-/** Whether the program that left its mark still runs. After a restart of the computer its number may be another's. */
-function isRunning(pid: number, since: number): boolean {
-  if (since < Date.now() - uptime() * 1000) return false;
+/** How often a table says in its folder that it is still open, and how long that counts. */
+const SIGN_MS = 20_000;
+const SIGN_COUNTS_MS = 60_000;
+
+function isRunning(pid: number): boolean {
   try {
     process.kill(pid, 0);
     return true;
@@ -83,9 +84,32 @@ function isRunning(pid: number, since: number): boolean {
 export async function takeFolder(folder: string): Promise<() => Promise<void>> {
   const path = join(folder, "running");
   await mkdir(folder, { recursive: true, mode: PRIVATE_FOLDER });
-  const pid = Number(await readWhole(path));
-  if (pid && isRunning(pid, (await stat(path)).mtimeMs))
-    throw new Error(`it is open already, in process ${pid}. Stop that one first.`);
-  await writeWhole(path, String(process.pid));
-  return () => rm(path, { force: true });
+  const left = await readWhole(path);
+  if (left !== null) {
+    // The number of a program that was killed may soon be another's, so it counts only beside a fresh sign.
+    const isFresh = Date.now() - (await stat(path)).mtimeMs < SIGN_COUNTS_MS;
+    if (isFresh && isRunning(Number(left)))
+      throw new Error(`it is open already, in process ${left}. Stop that one first.`);
+    await rm(path, { force: true });
+  }
+  const mark = await open(path, "wx", PRIVATE_FILE).catch((failure) => {
+    throw failure.code === "EEXIST" ? new Error("it is just being opened by another program.") : failure;
+  });
+  const sign = setInterval(() => {
+    const now = new Date();
+    mark.utimes(now, now).catch(() => {}); // the next one may work, and one in three is enough
+  }, SIGN_MS);
+  sign.unref();
+  const leave = async () => {
+    clearInterval(sign);
+    await mark.close();
+    await rm(path, { force: true });
+  };
+  try {
+    await mark.writeFile(String(process.pid));
+  } catch (failure) {
+    await leave(); // a full disk takes the file and not its text
+    throw failure;
+  }
+  return leave;
 }

@@ -2,7 +2,7 @@
 // only for the characters that the sending device holds.
 
 import { sanitizeMini } from "../src/core/board/minis";
-import { findById, number, record, text, trimmed, whole } from "../src/core/board/read";
+import { findById, number, ownerTag, record, text, trimmed, whole } from "../src/core/board/read";
 import { sanitizeFx } from "../src/core/board/state";
 import type { BoardState, Square } from "../src/core/board/types";
 import { isRequestId } from "../src/core/bus/messages";
@@ -38,7 +38,7 @@ function only<Given extends object>(fields: Given): Given {
 
 function isTurnOf(board: BoardState, charId: string): boolean {
   const row = inFight(board) ? board.combat?.order[board.combat.turnIdx] : undefined;
-  return row !== undefined && (row.miniId === `pc:${charId}` || (!row.miniId && row.charId === charId));
+  return row !== undefined && (row.miniId === `pc:${charId}` || (!row.miniId && row.charId === ownerTag(charId)));
 }
 
 function diceTotal(raw: unknown): DiceTotal {
@@ -169,9 +169,9 @@ const CHECKS = new Map<MessageType, (msg: Fields, sender: Sender) => Checked>([
   ["mini:add", addToken],
   [
     "mini:move",
-    (msg, { owns, board }) => {
+    (msg, { characters, board }) => {
       const token = findById(board.minis, msg.id);
-      if (!token?.owner || !owns(token.owner)) return "that token is not yours";
+      if (!token?.owner || !characters().some((id) => ownerTag(id) === token.owner)) return "that token is not yours";
       if (inFight(board)) return "a fight is on, move on your turn";
       return { t: "mini:move", id: token.id, gx: place(msg.gx), gy: place(msg.gy), owner: token.owner };
     },

@@ -115,8 +115,11 @@ export function openPost(kept: KeptBoard, characters: Characters, relay: () => R
   const isFor = (msg: BusMessage, to: Listener): boolean => {
     if (FOR_DM.has(msg.t)) return to.guest.role === "dm";
     if (FOR_SCREENS.has(msg.t)) return to.guest.role === "dm" || to.isDisplay;
-    if (!FOR_CHARACTER.has(msg.t)) return true;
-    return characters.holder((msg as BusMessage & { charId: string }).charId) === to.guest.device;
+    const isTheirs = (charId: unknown) => characters.holder(String(charId)) === to.guest.device;
+    if (FOR_CHARACTER.has(msg.t)) return isTheirs((msg as BusMessage & { charId: string }).charId);
+    if (msg.t !== "handout:show" || to.guest.role === "dm") return true;
+    if (msg.to === "char") return isTheirs(msg.char);
+    return msg.to !== "chars" || (Array.isArray(msg.chars) && msg.chars.some(isTheirs));
   };
 
   /** Changes by others that a window had not read; null when that is too long ago to know. */
@@ -138,17 +141,17 @@ export function openPost(kept: KeptBoard, characters: Characters, relay: () => R
     relay().send(to, n, SERVER, msg as BusMessage);
   };
 
-  const pass = (from: Listener, msg: BusMessage, wasSeen: boolean) => {
+  /** Sends a change of the board on, to each window as much of it as it may see. */
+  const passChange = (from: Listener, msg: BusMessage, wasSeen: boolean) => {
     const { board } = kept;
     const n = relay().next();
-    const isChange = CHANGES.has(msg.t);
-    if (isChange) note({ n, cid: from.cid, msg, things: thingsOf(msg) });
+    note({ n, cid: from.cid, msg, things: thingsOf(msg) });
     const refreshesOrder = board.combat !== null && changesOrder(msg, wasSeen);
     for (const to of relay().listeners()) {
-      if (to === from || !isFor(msg, to)) continue;
+      if (to === from) continue;
       const owns = ownsOf(to.guest.device);
       const isDm = to.guest.role === "dm";
-      const seen = isDm || !isChange ? msg : visibleChange(msg, wasSeen, board, owns);
+      const seen = isDm ? msg : visibleChange(msg, wasSeen, board, owns);
       if (seen) relay().send(to, n, from.cid, seen === msg || !msg._mid ? seen : { ...seen, _mid: msg._mid });
       if (refreshesOrder && !isDm) relay().send(to, relay().next(), SERVER, visibleOrder(board, owns));
     }
@@ -164,7 +167,7 @@ export function openPost(kept: KeptBoard, characters: Characters, relay: () => R
     if (!unread || !hasRead) return relay().catchUp(from);
     const written = [msg, ...unread.map((change) => change.msg)].map((one) => kept.apply(one).kept);
     from.boardAt ??= 0;
-    pass(from, { ...msg, t: "state:full", s: kept.board }, false);
+    passChange(from, { ...msg, t: "state:full", s: kept.board }, false);
     if (unread.length > 0) relay().catchUp(from);
     await Promise.all(written);
   };
@@ -174,7 +177,7 @@ export function openPost(kept: KeptBoard, characters: Characters, relay: () => R
     const token = findById(kept.board.minis, (msg as { id?: unknown }).id);
     const wasSeen = token !== undefined && !token.hidden;
     const { tag, kept: written } = kept.apply(msg);
-    pass(from, msg, wasSeen);
+    passChange(from, msg, wasSeen);
     const things = thingsOf(msg);
     const hasBoard = from.boardAt === null || read >= from.boardAt;
     const isCrossed = !hasBoard || !unread || unread.some((change) => overlap(change.things, things));
@@ -194,20 +197,20 @@ export function openPost(kept: KeptBoard, characters: Characters, relay: () => R
         nameOf: characters.name,
         board: kept.board,
       };
-      const msg = from.guest.role === "dm" ? posted : checkPlayerPost(posted, sender);
+      // What a phone aims at gets its place here, also when the DM plays on it.
+      const isFree = from.guest.role === "dm" && posted.t !== "aim:pc";
+      const msg = isFree ? posted : checkPlayerPost(posted, sender);
       if (typeof msg === "string") return msg;
       if (!isNew(msg._mid)) return null;
       if (msg.t === "hello" && msg.role === "table") from.isDisplay = true;
       if (msg.t === "state:full") await takeBoard(from, msg, read);
       else if (CHANGES.has(msg.t)) await takeChange(from, msg, read);
       else if (msg.t === "state:req" && kept.isKnown()) relay().catchUp(from);
-      else pass(from, msg, false);
+      else relay().tell(from.cid, msg, (to) => to.cid !== from.cid && isFor(msg, to));
       return null;
     },
 
-    tell: (msg, to = () => true) => {
-      for (const one of relay().listeners()) if (to(one)) relay().send(one, relay().next(), SERVER, msg);
-    },
+    tell: (msg, to = () => true) => relay().tell(SERVER, msg, to),
 
     boardFor: ({ role, device }, stored) => {
       const board = sanitizeState(stored);

@@ -3,14 +3,18 @@
 // Messages are numbered, and a window says with each request up to which number it has read. So what got lost with a
 // connection is sent again, and the server knows when a window changed something before it had heard of another's change.
 import type { ServerResponse } from "node:http";
+import { subjectOf } from "../src/core/bus/messages";
 import type { BusMessage, MessageType, RelayEnvelope } from "../src/core/bus/types";
 import type { Guest } from "./keys";
 
 const HEARTBEAT_MS = 15_000;
 const POLL_MS = 20_000;
 
-/** A window without a stream or a poll for this long has gone; one that comes back later starts afresh. */
+/** A window without a stream or a poll for this long has gone. One that comes back gets the board and the news. */
 const FORGET_MS = 60_000;
+
+/** News that are remembered for the windows that were away: phones sleep in pockets. */
+const NEWS_MAX = 500;
 
 /** Parcels of one answer to a poll, and those that wait for a window at most. */
 const BATCH = 200;
@@ -34,7 +38,6 @@ const KEPT: ReadonlySet<string> = new Set<MessageType>([
   "char:saved",
   "char:assigned",
   "char:moved",
-  "session:updated",
   "worldmap:updated",
   "assets:updated",
   "cc:rec",
@@ -43,6 +46,9 @@ const KEPT: ReadonlySet<string> = new Set<MessageType>([
   "handout:clear",
   "handout:revoke",
 ]);
+
+/** How far this computer's clock may have been set back since a window last read. */
+const CLOCK_MS = 24 * 3_600_000;
 
 /** Sender of the server's own messages. */
 export const SERVER = "server";
@@ -54,15 +60,23 @@ interface Parcel {
   text: string; // a RelayEnvelope
 }
 
+/** A message that no window may miss that it is for. */
+interface News {
+  parcel: Parcel;
+  about: string; // its type and its subject; "" when it does not replace an older one
+  isFor: (to: Listener) => boolean;
+}
+
 /** One window at the table. */
 export interface Listener {
   cid: string; // the page's client id
+  since: number; // number of the last message before it came
   guest: Guest;
   isDisplay: boolean; // a table display, which sees gestures also with the players' key
   stream: ServerResponse | null; // its open event stream
   wake: (() => void) | null; // ends the wait of its open poll
   isPolling: boolean;
-  outbox: Parcel[]; // sent, and not known to have been read
+  outbox: Parcel[]; // for a window that polls: sent, and not known to have been read
   wantsBoard: boolean; // the next answer begins with the whole board
   boardAt: number | null; // number of the last whole board that it was sent; null before the first
   answered: number; // the last parcel that a poll was answered with
@@ -77,8 +91,8 @@ export interface PollRequest {
 }
 
 export interface Relay {
-  /** The window of a request; null when another device uses its id. */
-  listener: (cid: string, guest: Guest) => Listener | null;
+  /** The window of a request, which has read up to a number or does not say; null when another device uses its id. */
+  listener: (cid: string, guest: Guest, read: number | null) => Listener | null;
   listeners: () => Iterable<Listener>;
   stream: (to: Listener, out: ServerResponse, read: number) => void;
   /** Answers a PollAnswer as text, after a while when there is nothing to say. */
@@ -86,6 +100,8 @@ export interface Relay {
   /** A number for the next message. */
   next: () => number;
   send: (to: Listener, n: number, src: string, msg: BusMessage) => void;
+  /** Sends a message that is no change of the board to all these windows, and later to those that are away. */
+  tell: (src: string, msg: BusMessage, isFor: News["isFor"]) => void;
   /** Sends the whole board. */
   catchUp: (to: Listener) => void;
   close: () => void;
@@ -96,6 +112,7 @@ export function openRelay(wholeBoard: (to: Listener) => BusMessage | null, now: 
   const windows = new Map<string, Listener>();
   let count = Math.floor(now() / 1000) * 1000; // above every number from before a restart
 
+  let news: News[] = [];
   let last: { n: number; msg: BusMessage; parcel: Parcel } | undefined;
 
   /** The same text for every window that gets the same message. */
@@ -115,7 +132,7 @@ export function openRelay(wholeBoard: (to: Listener) => BusMessage | null, now: 
     const parcel = wrap(n, src, msg);
     if (msg.t === "state:full") to.boardAt = n;
     if (to.stream) write(to, parcel);
-    if (parcel.isKept || (to.isPolling && !to.stream)) to.outbox.push(parcel);
+    if (to.isPolling && !to.stream) to.outbox.push(parcel);
     if (to.outbox.length > OUTBOX_MAX) {
       to.outbox = to.outbox.filter((one) => one.isKept).slice(-OUTBOX_MAX / 2);
       to.wantsBoard = true;
@@ -123,26 +140,33 @@ export function openRelay(wholeBoard: (to: Listener) => BusMessage | null, now: 
     to.wake?.();
   };
 
-  /** Puts the whole board before what waits; older changes of it must not follow. */
-  const prepareBoard = (to: Listener): Parcel | null => {
+  const tell: Relay["tell"] = (src, msg, isFor) => {
+    const n = ++count;
+    for (const to of windows.values()) if (isFor(to)) send(to, n, src, msg);
+    if (!KEPT.has(msg.t)) return;
+    const subject = subjectOf(msg);
+    const about = subject && `${msg.t} ${subject}`;
+    news = news.filter((old) => !about || old.about !== about).slice(1 - NEWS_MAX);
+    news.push({ parcel: wrap(n, src, msg), about, isFor });
+  };
+
+  /** The news that a window has not read. */
+  const newsFor = (to: Listener, read: number) =>
+    news.filter(({ parcel, isFor }) => parcel.n > (read || to.since) && isFor(to)).map(({ parcel }) => parcel);
+
+  /** Sends the whole board now. Changes that still wait are in it. */
+  const sendBoard = (to: Listener) => {
     to.wantsBoard = false;
     const msg = wholeBoard(to);
-    if (!msg) return null;
+    if (!msg) return;
     to.outbox = to.outbox.filter((one) => one.isKept);
-    const parcel = wrap(++count, SERVER, msg);
-    to.boardAt = parcel.n;
-    return parcel;
+    send(to, ++count, SERVER, msg);
   };
 
   const catchUp = (to: Listener) => {
-    const parcel = to.stream ? prepareBoard(to) : null;
-    if (parcel) write(to, parcel);
-    if (!to.stream) to.wantsBoard = true;
+    if (to.stream) return sendBoard(to);
+    to.wantsBoard = true;
     to.wake?.();
-  };
-
-  const confirm = (to: Listener, read: number) => {
-    to.outbox = to.outbox.filter((one) => one.n > read);
   };
 
   const beat = setInterval(() => {
@@ -154,11 +178,14 @@ export function openRelay(wholeBoard: (to: Listener) => BusMessage | null, now: 
   beat.unref();
 
   return {
-    listener: (cid, guest) => {
+    listener: (cid, guest, read) => {
+      // Numbers come from the clock at the start. They go on from the highest that a window has had, or it would take none.
+      if (read !== null && read > count && read < count + CLOCK_MS) count = read;
       const known = windows.get(cid);
       if (known && known.guest.device !== guest.device) return null;
       const one: Listener = known ?? {
         cid,
+        since: count,
         guest,
         isDisplay: false,
         stream: null,
@@ -192,39 +219,41 @@ export function openRelay(wholeBoard: (to: Listener) => BusMessage | null, now: 
       // The first event shows the window at once that the stream delivers.
       out.write("retry: 1000\ndata: {}\n\n");
       to.stream = out;
-      confirm(to, read);
-      const waiting = to.outbox;
-      const board = prepareBoard(to);
-      if (board) write(to, board);
-      for (const parcel of waiting) if (parcel.isKept) write(to, parcel);
+      to.outbox = [];
+      // In the order of their numbers: a window that is cut off in between says up to where it got.
+      for (const parcel of newsFor(to, read)) write(to, parcel);
+      sendBoard(to);
     },
 
     poll: async (to, { read, resync, wait, gone }) => {
       to.wake?.();
+      if (!to.isPolling) to.outbox = newsFor(to, read ?? 0);
       to.isPolling = true;
       if (resync) to.wantsBoard = true;
-      if (read !== null || !resync) confirm(to, read ?? to.answered);
+      const got = read ?? (resync ? 0 : to.answered);
+      to.outbox = to.outbox.filter(({ n }) => n > got);
       if (wait && !to.wantsBoard && to.outbox.length === 0) {
         await new Promise<void>((done) => {
-          const end = setTimeout(done, POLL_MS);
-          to.wake = () => {
+          const wake = () => {
             clearTimeout(end);
+            if (to.wake === wake) to.wake = null; // another poll of this window may wait by now
             done();
           };
-          gone.addEventListener("abort", () => to.wake?.());
+          const end = setTimeout(wake, POLL_MS);
+          to.wake = wake;
+          gone.addEventListener("abort", wake);
         });
-        to.wake = null;
       }
       to.heardAt = now();
-      const board = to.wantsBoard ? prepareBoard(to) : null;
+      if (to.wantsBoard) sendBoard(to);
       const batch = to.outbox.slice(0, BATCH);
       to.answered = batch.at(-1)?.n ?? to.answered;
-      const events = board ? [board, ...batch] : batch;
-      return `{"events":[${events.map(({ text }) => text).join(",")}],"more":${to.outbox.length > BATCH}}`;
+      return `{"events":[${batch.map(({ text }) => text).join(",")}],"more":${to.outbox.length > BATCH}}`;
     },
 
     next: () => ++count,
     send,
+    tell,
     catchUp,
     close: () => {
       clearInterval(beat);

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readFile, rm, utimes, writeFile } from "node:fs/promises";
 import { get } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -128,6 +128,14 @@ test("a hook can refuse a request, and lose it or its answer", async () => {
 test("a table's folder serves one table at a time", async () => {
   const again = () => startServer({ port: 0, dataDir: join(folder, "table"), pages: folder });
   await expect(again()).rejects.toThrow("open already");
-  await writeFile(join(folder, "table", "running"), "999999999"); // left by a program that was killed
+  const mark = join(folder, "table", "running");
+  await writeFile(mark, "999999999"); // left by a program that was killed
   await (await again()).close();
+  await writeFile(mark, String(process.pid)); // likewise, and its number is another program's now
+  const lastWeek = new Date(Date.now() - 7 * 86_400_000);
+  await utimes(mark, lastWeek, lastWeek);
+  await (await again()).close();
+  const both = await Promise.allSettled([again(), again()]);
+  expect(both.map(({ status }) => status).sort()).toEqual(["fulfilled", "rejected"]);
+  for (const one of both) if (one.status === "fulfilled") await one.value.close();
 });

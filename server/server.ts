@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { createAdaptorServer, type HttpBindings } from "@hono/node-server";
 import { type Context, Hono } from "hono";
 import { getCookie, setCookie } from "hono/cookie";
+import { HTTPException } from "hono/http-exception";
 import type { BoardState } from "../src/core/board/types";
 import type { WhoAmI } from "../src/core/bus/types";
 import { tableApi } from "./api";
@@ -71,14 +72,17 @@ function listen(server: Server, port: number, host: string): Promise<number> {
   });
 }
 
+const isDiskFull = (failure: unknown) => (failure as NodeJS.ErrnoException).code === "ENOSPC";
+
 /** Starts a table. Rejects when the port is taken or its folder cannot be used. */
 export async function startServer(options: ServerOptions): Promise<TableServer> {
-  const leaveFolder = await takeFolder(options.dataDir);
+  let leaveFolder = async () => {};
   try {
+    leaveFolder = await takeFolder(options.dataDir);
     return await open(options, leaveFolder);
   } catch (failure) {
     await leaveFolder();
-    throw failure;
+    throw isDiskFull(failure) ? new Error("the disk is full. Make some room and start again.") : failure;
   }
 }
 
@@ -93,7 +97,16 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
   const files = serveFiles([{ at: "", folder: pages }]);
   const assets = serveFiles([{ at: "assets", folder: uploads.folder }]);
   const app = new Hono<{ Bindings: HttpBindings }>();
+  app.onError((failure, c) => {
+    if (failure instanceof HTTPException) return failure.getResponse();
+    console.error("[kestrelon]", c.req.method, c.req.path, failure.message);
+    return c.json({ error: isDiskFull(failure) ? "the table's disk is full" : "the table could not do that" }, 500);
+  });
   if (hook) app.use("/api/*", throughHook(hook));
+
+  // No window hears any more what a closing table takes, and nobody would know.
+  let isClosing = false;
+  app.use("/api/bus", async (c, next) => (isClosing ? c.json({ error: "the table is closing" }, 503) : next()));
 
   app.get("/api/whoami", (c) => {
     c.header("Cache-Control", "no-store");
@@ -157,6 +170,7 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
     board: board.board,
     tell: post.tell,
     close: async () => {
+      isClosing = true;
       relay.close();
       await new Promise((done) => {
         server.close(done);

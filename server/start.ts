@@ -2,6 +2,7 @@
 import { networkInterfaces } from "node:os";
 import { join } from "node:path";
 import { APPS } from "../src/core/apps";
+import { APP_WEB } from "../src/core/settings";
 import { space } from "../src/link/suite";
 import { runLean } from "./lean";
 import { startServer } from "./server";
@@ -46,19 +47,30 @@ const server = await startServer({ port, dataDir: join(PROJECT, ".table"), host:
   return stop(`The table could not start: ${failure.message}`);
 });
 
-const apps = APPS.map((id) => space(id));
-const phones = networkAddresses().map((address) => `http://${address}:${port}/?key=${server.playerKey}`);
-console.log(`
-  Kestrelon is running.
-
-  On this computer
-${apps.map(({ short, page }) => `    ${short.padEnd(8)}${server.url}/${page}`).join("\n")}
-
-  On the players' phones, in the same network
-${phones.map((address) => `    ${address}`).join("\n") || "    This computer is in no network."}
-
-  Ctrl+C stops it.
-`);
+const origins = networkAddresses().map((address) => `http://${address}:${port}`);
+const list = (heading: string, lines: readonly string[]) => [heading, ...lines.map((line) => `  ${line}`)].join("\n");
+const said = [
+  "Kestrelon is running.",
+  list(
+    "On this computer",
+    APPS.map((id) => `${space(id).short.padEnd(8)}${server.url}${APP_WEB[id]}`),
+  ),
+  // Without the key first: a phone that joins a table finds only what is there, and no hero to start with.
+  ...(origins.length
+    ? [
+        list(
+          "On phones in the same network",
+          origins.map((origin) => `${origin}/`),
+        ),
+        list(
+          "To join this computer's table with a phone",
+          origins.map((origin) => `${origin}/?key=${server.playerKey}`),
+        ),
+      ]
+    : ["This computer is in no network, so phones cannot reach it."]),
+  "Ctrl+C stops it.",
+].join("\n\n");
+console.log(`\n${said.replace(/^(?=.)/gm, "  ")}\n`);
 
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
   process.once(signal, async () => {

@@ -300,6 +300,21 @@ test("every record of the codex is typeset whole", async ({ open }) => {
   expect(seen.links).toBeGreaterThan(400);
 });
 
+test("a record tells all that it holds, and leads on only where that is meant", async ({ open }) => {
+  const page = await open("/codex.html");
+  await ready(page);
+  await show(page, "monster", "Vampire");
+  await expect(reader(page).locator("p", { hasText: /^Running Water\. The vampire/ })).toBeVisible();
+  await expect(reader(page).getByRole("link", { name: "Forbiddance" })).toHaveCount(0);
+  await show(page, "item", "Dagger");
+  await expect(reader(page)).toContainText("Finesse, Light, Thrown");
+  await expect(reader(page).getByRole("link", { name: "Light" })).toHaveCount(0);
+  await show(page, "background", "Soldier");
+  await expect(reader(page)).toContainText("any gaming set, Healer's Kit");
+  await reader(page).getByRole("link", { name: "Savage Attacker" }).click();
+  await expect(title(page)).toHaveText("Savage Attacker");
+});
+
 test("the keyboard alone finds, reads, follows, rolls and pins", async ({ open }) => {
   const page = await open("/codex.html");
   await ready(page);

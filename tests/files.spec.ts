@@ -163,6 +163,15 @@ test("characters of this device come along to a table, never over somebody else'
   await expect(dialog(page).getByRole("button", { name: /^Open / })).toHaveCount(3);
 });
 
+test("a table that does not know this device is not joined", async ({ open }) => {
+  const page = await playAlone(open, "Torva", { device: "desktop" });
+  await openTools(page, "Join a table");
+  await press(page, "Join the table");
+  await expect(toast(page)).toContainText("to join, open the link that the DM shares");
+  await page.reload();
+  await expect(dialog(page).getByRole("button", { name: "Open Torva Redmane" })).toBeVisible();
+});
+
 test("what other apps hand over opens one after the other", async ({ open }) => {
   const hero = JSON.stringify(PREGENS[0]?.sheet);
   const map = JSON.stringify({ kestrelon: "link", v: 1, kind: "map", title: "Old Mill", payload: {} });

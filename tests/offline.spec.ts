@@ -33,6 +33,8 @@ test("an evening alone goes on when the server is gone", async ({ open }) => {
   await page.goto(`${table.url}/?key=x`); // an old link of the DM's
   await page.getByRole("tab", { name: "Traits" }).tap();
   await expect(page.getByRole("button", { name: "Rage use 1 of 2, spent" })).toBeVisible();
+  await page.goto(`${table.url}/player.html`); // where the Codex leads
+  await expect(page.locator("#charNameText")).toHaveText("Torva Redmane");
 });
 
 /** A site that can change while it is served, and whose server can fail. */
@@ -56,9 +58,10 @@ async function serveCopy() {
     failing,
     /** Puts another version of the app on the site. */
     async publish(version: string) {
-      const script = join(folder, "offline.js");
-      const text = await readFile(script, "utf8");
-      await writeFile(script, text.replace(/"version": "\w+"/, `"version": "${version}"`));
+      for (const name of ["index.html", "offline.js"]) {
+        const text = await readFile(join(folder, name), "utf8");
+        await writeFile(join(folder, name), text.replace(/(version"?(?: =|:) )"\w+"/i, `$1"${version}"`));
+      }
     },
     async close() {
       server.close();
@@ -106,4 +109,18 @@ test("an update comes whole or not at all", async ({ open }) => {
   expect(await copies(page)).toEqual(["kestrelon-shell-00000000000000ff"]);
   await site.close();
   expect(await statusOf("/data/monsters.json")).toBe(200); // carried over
+});
+
+test("an update asks the page from before it to reload, and not one that came with it", async ({ open }) => {
+  test.setTimeout(60_000);
+  const site = await serveCopy();
+  const before = await open(`${site.url}/`, { copy: true });
+  await copied(before);
+  await site.publish("00000000000000ff");
+  const after = await open(`${site.url}/`, { copy: true, context: before.context() });
+  const bar = { hasText: "Kestrelon was updated." };
+  await expect(before.locator(".update-bar", bar)).toBeVisible();
+  await expect.poll(() => copies(after)).toEqual(["kestrelon-shell-00000000000000ff"]);
+  await expect(after.locator(".update-bar")).toHaveCount(0);
+  await site.close();
 });

@@ -44,6 +44,16 @@ test("only the packaged pages are spaces of the suite", async ({ open }) => {
   expect(await flags("/codex.html")).toEqual([true, "codex", undefined]);
 });
 
+test("a hero played on the suite's page is there on the served one", async ({ open }) => {
+  const page = await open("/player.html");
+  await page.getByRole("button", { name: "Play a ready-made hero" }).click();
+  await page.getByRole("button", { name: /^Torva/ }).click();
+  await page.locator("#hdrHP").getByText("14/14").waitFor();
+  const served = await open("/", { context: page.context() });
+  await expect(served.locator("#charNameText")).toHaveText("Torva Redmane");
+  await expect(served.locator("#nameGate")).toHaveCount(0);
+});
+
 test("the first load after a switch knows its direction, the next does not", async ({ open }) => {
   const page = await open("/dm.html");
   await page.evaluate(() => sessionStorage.setItem("jw.suite.dir", "back"));

@@ -13,8 +13,9 @@ test("types are free, code is not", () => {
     `// import { h } from "./h";`,
     `const i = await import("./i");`,
     `type J = typeof import("./j");`,
+    `export const k = () =>\n  import("./k");`,
   ].join("\n");
-  expect(importsOf(source)).toEqual({ now: ["./c", "./d", "./e", "./f"], later: ["./i", "./j"] });
+  expect(importsOf(source)).toEqual({ now: ["./c", "./d", "./e", "./f"], later: ["./i", "./j", "./k"] });
 });
 
 test("a cycle is named with its way round", () => {

@@ -38,7 +38,7 @@ function houseOf(path: string): string | undefined {
 /** The modules that a source text loads as it starts, and those that it loads on demand. */
 export function importsOf(source: string): { now: string[]; later: string[] } {
   const code = source.replace(/^\s*(\/\/|\*|\/\*).*$/gm, "");
-  const now = [...code.matchAll(/^(?:import|export)\b(?!\s+type\b)[^;"']*?(?:\bfrom\s*)?["'](\.[^"']+)["']/gm)]
+  const now = [...code.matchAll(/^(?:import|export)\b(?!\s+type\b)(?:[^;"'(]*?\bfrom)?\s*["'](\.[^"']+)["']/gm)]
     .filter((found) => !onlyTypes(found[0]))
     .map((found) => found[1] ?? "");
   const later = [...code.matchAll(/\bimport\(\s*["'](\.[^"']+)["']\s*\)(?!\.\w+\s*[;,)>|&\]])/g)].map(

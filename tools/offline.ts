@@ -25,8 +25,8 @@ function namedIn(path: string, text: string): string[] {
   return names ? [...text.matchAll(names)].map(([, name = ""]) => new URL(name, `http://site${path}`).pathname) : [];
 }
 
-/** The offline copy's script for a site that is built, with the list of its files and their version in front. */
-export function offlineScript(script: string, site: string, bundle: Rolldown.OutputBundle): string {
+/** The offline copy's version for a site that is built, and its script with that and the list of its files in front. */
+export function offlineCopy(script: string, site: string, bundle: Rolldown.OutputBundle) {
   const digest = createHash("sha256").update(script);
   const shell = new Set([START]);
   for (const path of shell) {
@@ -45,5 +45,5 @@ export function offlineScript(script: string, site: string, bundle: Rolldown.Out
     shell: [...shell, ...rules(RULES)],
     onUse: rules(LARGE_RULES),
   };
-  return `const BUILD = ${JSON.stringify(build, null, 2)};\n\n${script}`;
+  return { version: build.version, script: `const BUILD = ${JSON.stringify(build, null, 2)};\n\n${script}` };
 }

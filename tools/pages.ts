@@ -6,7 +6,7 @@ import { cpSync, existsSync, readdirSync, readFileSync, writeFileSync } from "no
 import { join, resolve } from "node:path";
 import type { Plugin, Rolldown } from "vite";
 import type { BuildStamp } from "../src/core/settings";
-import { offlineScript } from "./offline.ts";
+import { offlineCopy } from "./offline.ts";
 
 const ROOT = resolve(import.meta.dirname, "..");
 
@@ -157,9 +157,14 @@ export function pages(folder = "pages"): Plugin {
       for (const [from, to] of Object.entries(COPIED)) {
         if (inProject(from)) cpSync(join(ROOT, from), join(outDir, to), { recursive: true });
       }
+      const source = readFileSync(join(ROOT, "pages/offline.js"), "utf8");
+      const { version, script } = offlineCopy(source, outDir, bundle);
+      for (const name of pagesIn(folder)) {
+        const page = join(outDir, `${name}.html`);
+        writeFileSync(page, readFileSync(page, "utf8").replace("{version}", version));
+      }
       // Last: a browser that finds it changed fetches all the others.
-      const script = readFileSync(join(ROOT, "pages/offline.js"), "utf8");
-      writeFileSync(join(outDir, "offline.js"), offlineScript(script, outDir, bundle));
+      writeFileSync(join(outDir, "offline.js"), script);
     },
   };
 }

@@ -1,9 +1,10 @@
 // The numbers of a character's weapon attacks: the same on the phone and in the DM's window.
+import { asText } from "../core/geo";
 import type { WeaponRow } from "../player/character/types";
 import type { AbilityKey, ClassRow, DiceCell, TableCell } from "../player/data/rows";
 import type { StyleBonus, StylePart } from "../player/rules/effects";
 import type { Sheet, SheetClassEntry, SheetFeature } from "../player/rules/types";
-import { signed } from "./options";
+import { listOf, signed } from "./options";
 
 /** One weapon row worked out for one sheet. */
 export interface AttackNumbers {
@@ -59,7 +60,7 @@ const has = (w: WeaponRow, property: string) => (w.props ?? []).some((p) => p.to
 
 /** A weapon's name without a magic bonus in front and a remark in parentheses behind. */
 const baseName = (w: WeaponRow) =>
-  w.name
+  asText(w.name)
     .toLowerCase()
     .replace(/^\+\d+ +/, "")
     .replace(/\([^)]*\)\s*$/, "")
@@ -86,7 +87,9 @@ export function isProficient(s: Pick<Sheet, "weaponProf" | "cls">, w: WeaponRow)
 
 /** A damage expression with every count of dice doubled and its numbers as they are. */
 export function critDice(expr: string): string {
-  return expr.replace(/(\d*)d(\d+)/gi, (_, n: string, faces: string) => `${2 * Math.max(1, Number(n || 1))}d${faces}`);
+  return expr
+    ? expr.replace(/(\d*)d(\d+)/gi, (_, n: string, faces: string) => `${2 * Math.max(1, Number(n || 1))}d${faces}`)
+    : expr;
 }
 
 /** The faces of an expression's first die; 0 for flat damage. */
@@ -182,7 +185,7 @@ export function attackMaths(rules: AttackRules): AttackMaths {
 
   const featureDice: AttackMaths["featureDice"] = (s, name) => {
     const asked = name.trim().toLowerCase();
-    const feature = s.features.find((f) => f.name.trim().toLowerCase() === asked);
+    const feature = listOf(s.features).find((f) => asText(f?.name).trim().toLowerCase() === asked);
     if (!feature) return null;
     const owner = rules.featureOwner(s, feature);
     return colDice(owner?.def ?? s.cls, [feature.name], Math.max(1, owner?.level ?? s.level));

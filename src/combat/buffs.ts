@@ -1,7 +1,8 @@
 // Spells that lie on a token as a mark, such as Bless, and what a mark does.
 import type { Mini } from "../core/board/types";
+import { asText } from "../core/geo";
 import type { SpellRow } from "../player/data/rows";
-import { keyOf } from "./options";
+import { keyOf, listOf } from "./options";
 
 /** How many creatures a spell takes. */
 export interface TargetCount {
@@ -62,7 +63,7 @@ const counted = (word: string) =>
 
 /** The number of targets that a spell's text names, or null. */
 export function parseTargets(desc: string | null | undefined): TargetCount | null {
-  const text = (desc ?? "").replace(/\s+/g, " ");
+  const text = asText(desc).replace(/\s+/g, " ");
   const own = UP_TO.exec(text)?.[1];
   const [, more, from] = PER_LEVEL.exec(text) ?? [];
   if (!own && !more) return null;
@@ -95,8 +96,8 @@ export function isTurnMark(mark: string): boolean {
 /** What ends on the tokens when this creature's turn ends. */
 export function turnMarksEnding(minis: readonly Mini[], enderId: string | null | undefined): TurnMarkPatch[] {
   if (!enderId) return [];
-  return minis.flatMap((m) => {
-    const setters = Object.entries(m.markBy ?? {});
+  return listOf(minis).flatMap((m) => {
+    const setters = Object.entries(m?.markBy ?? {});
     const ended = setters.filter(([mark, by]) => by === enderId && isTurnMark(mark)).map(([mark]) => mark);
     if (!ended.length) return [];
     const over = new Set(ended.map((mark) => mark.toLowerCase()));

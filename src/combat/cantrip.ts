@@ -1,7 +1,8 @@
 // A damage cantrip at its caster's level, as its own text tells.
 import type { DamageDice } from "../core/dice";
+import { asText } from "../core/geo";
 import type { MonsterRow, SpellRow } from "../player/data/rows";
-import { damageGroups } from "./options";
+import { damageGroups, listOf } from "./options";
 
 /** The dice of a cantrip at one level. */
 export interface CantripDice {
@@ -21,7 +22,7 @@ const TIER =
 /** The dice that a cantrip's text prints for caster levels 5, 11 and 17, such as "2d8"; null when it prints none. */
 export function cantripTiers(text: string | null | undefined): Partial<Record<Tier, string[]>> | null {
   const tiers: Partial<Record<Tier, string[]>> = {};
-  for (const found of (text ?? "").replace(/\s+/g, " ").matchAll(TIER)) {
+  for (const found of asText(text).replace(/\s+/g, " ").matchAll(TIER)) {
     const tier = Number(found.slice(1, 5).find(Boolean)) as Tier;
     const pieces = found[5]!.split(/ or | and |,/i).map((piece) => /^(\d*)d(\d+)$/i.exec(piece.replace(/\s+/g, "")));
     tiers[tier] ??= pieces.flatMap((dice) => (dice ? [`${dice[1] || 1}d${dice[2]}`] : []));
@@ -40,7 +41,7 @@ export function beamsAt(text: string | null | undefined, level: number): number 
 /** The caster level that a 2014 stat block names; 0 for none and for the 2024 ones, which print their damage as it is. */
 export function casterLevel(monster: MonsterRow | null | undefined): number {
   if (!monster || monster.edition === "one") return 0;
-  const texts = [monster.traits, ...(monster.traits_list ?? []).map((trait) => trait?.text)];
+  const texts = [monster.traits, ...listOf(monster.traits_list).map((trait) => trait?.text)];
   const level = /\b(\d{1,2})(?:st|nd|rd|th)[- ]level spellcaster\b/i.exec(texts.filter(Boolean).join("\n"))?.[1];
   return level ? Math.min(20, Math.max(1, Number(level))) : 0;
 }

@@ -3,9 +3,10 @@
 import { CONDS, FX_STYLE_IDS } from "../core/board/limits";
 import type { ConditionId, FxStyle, Mini } from "../core/board/types";
 import type { DamageDice } from "../core/dice";
+import { asText } from "../core/geo";
 import type { SpellRow } from "../player/data/rows";
 import { hasCond, type RollMode } from "./modes";
-import { keyOf, type Option } from "./options";
+import { keyOf, listOf, type Option } from "./options";
 
 /** What a hit or a failed save does besides damage. */
 export interface Effect {
@@ -18,6 +19,7 @@ export interface Effect {
   endInvisible: boolean; // finds a creature that hides
   reveal: boolean; // shows a creature that the players could not see
   then?: { id: ConditionId; rounds: number | null }; // what a second failed save brings when this runs out
+  saved?: true; // of a hit: comes only when the target fails the save that the text names
 }
 
 /** When a part of an attack's damage counts. `ask` leaves it to the DM; `sneak` is for the Sneak Attack rules. */
@@ -83,7 +85,8 @@ const EFFECTS = new Map<string, { onHit?: Partial<Effect>; onFail?: Partial<Effe
   ["faerie-fire", { onFail: { mark: "Faerie Fire", endInvisible: true, reveal: true }, look: "fey" }],
 ]);
 
-const DAMAGE_LOOK = new Map<string, FxStyle>([
+/** The look of an area by its damage. */
+export const DAMAGE_LOOK: ReadonlyMap<string, FxStyle> = new Map<string, FxStyle>([
   ["fire", "fire"],
   ["cold", "ice"],
   ["lightning", "lightning"],
@@ -96,7 +99,7 @@ const DAMAGE_LOOK = new Map<string, FxStyle>([
 
 // ---------------------------------------------------------------- conditions
 
-const oneLine = (text: string | null | undefined) => (text ?? "").replace(/\s+/g, " ");
+const oneLine = (text: string | null | undefined) => asText(text).replace(/\s+/g, " ");
 const conditionId = (word: string | undefined) => CONDS.find((id) => id === word?.toLowerCase());
 
 const ANY = CONDS.join("|");
@@ -177,14 +180,14 @@ export function effectsFor(opt: Option, spell?: SpellRow | null): Pick<Option, "
       ...(known.onFail && { onFail: effectOf(known.onFail) }),
     };
   }
-  const text = spell?.description || opt.text;
+  const text = asText(spell?.description || opt.text);
   const read = (part: string) => parseEffect(part, spell?.duration);
   if (opt.kind === "attack") {
-    // What stands behind a save comes with its failure: the hit alone does not bring it.
     const hit = after(text, /Hit:\s*/i);
-    const outright = hit.split(/\bsaving throw\b/i, 1)[0]!;
-    const [onHit, onFail] = [read(outright), read(hit.slice(outright.length))];
-    return { ...(onHit && { onHit }), ...(onFail && { onFail }) };
+    const onHit = read(hit);
+    if (!onHit) return {};
+    const isOutright = read(hit.split(/\bsaving throw\b/i, 1)[0]!);
+    return { onHit: isOutright ? onHit : { ...onHit, saved: true } };
   }
   if (opt.kind === "save") {
     const onFail = read(after(text, /Failure:/i).split(/Success:/i, 1)[0]!);
@@ -201,7 +204,7 @@ function after(text: string, mark: RegExp): string {
 
 /** The look of an option's area on the board. */
 export function areaStyle(opt: Option): FxStyle {
-  const type = opt.dmg[0]?.type?.toLowerCase() ?? "";
+  const type = opt.dmg?.[0]?.type?.toLowerCase() ?? "";
   return (
     EFFECTS.get(keyOf(opt.name))?.look ??
     DAMAGE_LOOK.get(type) ??
@@ -229,7 +232,7 @@ export function splitDamage<Group extends { type?: string | null }>(
   groups: readonly Group[],
   diceOf: (group: Group) => string | null | undefined = (group) => (group as { dice?: string | null }).dice,
 ): SplitDamage<Group> {
-  const dealt = groups.filter((group) => diceOf(group));
+  const dealt = listOf(groups).filter((group) => diceOf(group));
   const split: SplitDamage<Group> = { dmg: dealt, alts: [], riders: [] };
   if (dealt.length < 2) return split;
   const t = oneLine(text);
@@ -316,10 +319,10 @@ export function riderHolds(when: DamageWhen, ctx: RiderContext): boolean | null 
 /** What a hit rolls: `alt` is the index of the chosen alternative, -1 for none, and `on` says which riders apply. */
 export function activeGroups(opt: Option, alt: number, on: readonly boolean[]): ActiveGroup[] {
   const group = (key: string, { dice, type }: DamageDice, label = ""): ActiveGroup => ({ key, dice, type, label });
-  const list = opt.dmg.map((g, i) => group(`b${i}`, g));
+  const list = listOf(opt.dmg).map((g, i) => group(`b${i}`, g));
   const chosen = opt.alts?.[alt];
   if (chosen && list[chosen.swap]) list[chosen.swap] = group(`a${alt}`, chosen, chosen.label);
-  const riders = (opt.riders ?? []).flatMap((r, i) => (on[i] ? [group(`r${i}`, r, r.label)] : []));
+  const riders = (opt.riders ?? []).flatMap((r, i) => (on?.[i] ? [group(`r${i}`, r, r.label)] : []));
   return [...list, ...riders].filter((g) => g.dice);
 }
 

@@ -21,7 +21,7 @@ test("escape DCs", () => {
 });
 
 test("a grapple remembers who holds, and keeps what it knows", () => {
-  expect(withGrappler("grappled", "ogre", 14)).toMatchObject({ id: "grappled", by: "ogre", esc: 14 });
+  expect(withGrappler("grappled", "ogre", 14)).toEqual({ id: "grappled", by: "ogre", esc: 14 });
   expect(withGrappler({ id: "grappled", rounds: null, save: null, by: "troll", esc: 12 }, "ogre", 14)).toMatchObject({
     by: "troll",
     esc: 12,

@@ -2,6 +2,7 @@
 import type { ConditionEntry, ConditionId, Mini } from "../core/board/types";
 import type { MonsterRow } from "../player/data/rows";
 import type { Sheet } from "../player/rules/types";
+import { listOf } from "./options";
 import { distFt } from "./range";
 import { conditionsOf, INCAP } from "./turn";
 
@@ -48,7 +49,7 @@ export function withGrappler(
   by?: string | null,
   esc?: number | null,
 ): ConditionEntry {
-  const copy = { ...conditionsOf({ conds: [entry as ConditionEntry] })[0]! };
+  const copy = (typeof entry === "string" ? { id: entry } : { ...entry }) as ConditionEntry;
   if (copy.id !== "grappled") return copy;
   if (!copy.by && by) copy.by = by.slice(0, 80);
   if (!copy.esc && esc) copy.esc = esc;
@@ -63,13 +64,13 @@ export function grappledBy(m: Pick<Mini, "conds"> | null | undefined): string {
 
 /** Every grapple that has ended. `reachOf` gives a grappler's reach in feet, 5 when left out. */
 export function releases(minis: readonly Mini[], reachOf?: (m: Mini) => number): Release[] {
-  return minis.flatMap((m) => {
+  return listOf(minis).flatMap((m) => {
     const by = grappledBy(m);
     const why =
       by &&
       whyReleased(
         m,
-        minis.find((other) => other.id === by),
+        minis.find((other) => other?.id === by),
         reachOf,
       );
     return why ? [{ id: m.id, by, why }] : [];
@@ -100,6 +101,6 @@ export function escapeBonus(monster: Pick<MonsterRow, "str" | "dex" | "skills"> 
 
 /** Feet of movement that a monster spends for each foot it drags someone. */
 export function dragMult(monster: Pick<MonsterRow, "traits" | "traits_list"> | null | undefined): 1 | 2 {
-  const listed = (monster?.traits_list ?? []).some((trait) => /^abduct\b/i.test(trait?.name ?? ""));
+  const listed = listOf(monster?.traits_list).some((trait) => /^abduct\b/i.test(trait?.name ?? ""));
   return listed || /\bAbduct\./.test(monster?.traits ?? "") ? 1 : 2;
 }

@@ -1,6 +1,7 @@
 // Advantage and disadvantage, from what the board knows of the creatures, with the reasons in words.
 import { CONDS } from "../core/board/limits";
 import type { ConditionEntry, ConditionId, Mini } from "../core/board/types";
+import { asText } from "../core/geo";
 import type { MonsterRow } from "../player/data/rows";
 import type { AdvantageClause, Option } from "./options";
 import type { RangeBand } from "./range";
@@ -76,12 +77,12 @@ export function attackMode(x: AttackSituation): ModeResult {
 
 /** Whether the attack's own clause holds. A condition whose cause nobody noted counts for any attacker. */
 function clauseHolds(
-  clause: AdvantageClause | undefined,
+  clause: AdvantageClause | null | undefined,
   attacker: Mini | null | undefined,
   target: Mini | null | undefined,
 ) {
   return (
-    clause !== undefined &&
+    clause &&
     conditionsOf(target).some((c) => c.id === clause.cond && (!clause.byActor || !c.by || c.by === attacker?.id))
   );
 }
@@ -90,7 +91,7 @@ const dodges = (m: Mini | null | undefined) => hasMark(m, "Dodge") && !INCAP.som
 
 /** The mode of a saving throw. Of the ability's name the first three letters count, in any case. */
 export function saveMode(x: { saver?: Mini | null; ability: string }): SaveModeResult {
-  const ability = x.ability.slice(0, 3).toLowerCase();
+  const ability = asText(x.ability).slice(0, 3).toLowerCase();
   const dex = ability === "dex";
   const bodily = dex || ability === "str";
   return {
@@ -131,7 +132,7 @@ export function autoCrit(
 /** The advantage that an attack's text gives itself, or null. */
 export function parseAdvIf(text: string | null | undefined): AdvantageClause | null {
   const found = /\([^()]*\bwith advantage if the target is (\w+)( by [^)]+)?\)/i.exec(
-    (text ?? "").replace(/\s+/g, " "),
+    asText(text).replace(/\s+/g, " "),
   );
   const cond = CONDS.find((id) => id === found?.[1]?.toLowerCase());
   return cond ? { cond, byActor: found?.[2] !== undefined } : null;

@@ -3,7 +3,7 @@ import type { MonsterAttackRow, MonsterRow, SpellRow } from "../player/data/rows
 import { mini } from "./combat.fixture";
 import { monsterOptions } from "./monsteroptions";
 import type { Option } from "./options";
-import { newTurn, spend } from "./turn";
+import { canUse, newTurn, spend } from "./turn";
 
 const claw: MonsterAttackRow = {
   name: "Claw",
@@ -116,7 +116,19 @@ test("what comes before a Multiattack takes none of its attacks", () => {
     claw,
   ];
   const [, presence, rake] = monsterOptions({ name: "x", attacks });
+  expect([presence?.multiN, rake?.multiN]).toEqual([2, 2]);
   expect([presence, rake].map((opt) => spend(newTurn(mini(), drake), opt, mini()).attacks)).toEqual([2, 1]);
+});
+
+test("a dragon's breaths recharge together, each under its own name", () => {
+  const attacks = [{ name: "Fire Breath (Recharge 5-6)" }, { name: "Sleep Breath (Recharge 5-6)" }];
+  const [fire, sleep] = monsterOptions({ name: "x", attacks });
+  expect([fire?.rechargeKey, sleep?.rechargeKey]).toEqual(["Fire Breath|5", "Sleep Breath|5"]);
+  const reasons = (spent: string[]) => [fire, sleep].map((opt) => canUse(newTurn(mini()), opt, mini({ spent })).reason);
+  expect([reasons([]), reasons(["Sleep Breath|5"])]).toEqual([
+    ["", ""],
+    ["recharging", "recharging"],
+  ]);
 });
 
 test("a Multiattack that stands only in the prose comes first", () => {
@@ -141,13 +153,14 @@ test("spells of a stat block, with what limits them", () => {
   const mage: MonsterRow = {
     name: "Mage",
     spell_dc: 14,
-    spells_known: ["Bless", "Healing Word", "Alarm", "Shield", "Web", "Fear"],
+    spells_known: ["Bless", "Healing Word", "Alarm", "Shield", "Web", "Fear", "Fly"],
     spell_freq: { Web: "2/day each", Fear: "legendary, costs 2" },
     spell_blocks: [
       {
         shows: "trait",
         lines: [{ label: "Level 1 (3 slots)", spells: ["Bless", "healing word (self)", "Alarm", "Shield"] }],
       },
+      { shows: "bonus" as never, header: "The mage casts Fly on itself." },
     ],
   };
   const list = byId(monsterOptions(mage, { spellLookup: (name) => (rows[name] ? { name, ...rows[name] } : null) }));
@@ -158,4 +171,16 @@ test("spells of a stat block, with what limits them", () => {
   expect(list.has("s:alarm")).toBe(false);
   expect(list.get("s:web")?.cost).toEqual({ day: "Web", max: 2 });
   expect(list.get("s:fear")).toMatchObject({ slot: "legendary", cost: { la: 2 } });
+  expect(list.get("s:fly")?.slot).toBe("bonus");
 });
+
+test.each([5, "text", {}, [null, 5, "text", {}, { name: 5, text: {}, dmg: "2d6", dc: "x" }]])(
+  "a stat block whose fields hold %j still has its other options",
+  (odd) => {
+    const fields = ["actions", "traits", "traits_list", "spells_known", "spell_freq", "spell_blocks", "spell_dc"];
+    const block = { name: "x", ...Object.fromEntries(fields.map((field) => [field, odd])) };
+    const ids = (row: object) => monsterOptions(row as MonsterRow).map((opt) => opt.id);
+    expect(ids({ ...block, attacks: [claw] })).toEqual(expect.arrayContaining(["m:claw", "std:dash"]));
+    expect(ids({ ...block, attacks: odd })).toContain("std:dash");
+  },
+);

@@ -1,4 +1,6 @@
 // What a monster can do, read from its stat block in either printing.
+import { isRecord } from "../core/board/read";
+import { asText } from "../core/geo";
 import type { AbilityKey, MonsterAttackRow, MonsterRow, TraitRow } from "../player/data/rows";
 import { effectsFor, splitDamage } from "./effects";
 import { parseAdvIf } from "./modes";
@@ -6,6 +8,7 @@ import { multiattackCount, proseMultiattack } from "./monsteroptions/multiattack
 import {
   classifyFeature,
   damageGroups,
+  listOf,
   type Option,
   type OptionCost,
   type OptionSlot,
@@ -30,28 +33,26 @@ const PREFIXES: readonly (readonly [string, OptionSlot])[] = [
   ["Mythic: ", "legendary"],
 ];
 
-const isRecord = (value: unknown) => typeof value === "object" && value !== null && !Array.isArray(value);
 const sameText = (a: string | null | undefined, b: string | null | undefined) =>
-  (a ?? "").trim().toLowerCase() === (b ?? "").trim().toLowerCase();
+  asText(a).trim().toLowerCase() === asText(b).trim().toLowerCase();
 
 /**
  * A monster's own options, then the standard ones. The same row and spells always give the same ids. What cannot be read is
  * left out.
  */
-export function monsterOptions(monster: MonsterRow | null | undefined, ctx: SpellContext = {}): Option[] {
-  if (!monster || !isRecord(monster)) return withStandard([], []);
+export function monsterOptions(monster: MonsterRow | null | undefined, ctx?: SpellContext | null): Option[] {
+  if (!isRecord(monster)) return withStandard([], []);
   const grants: string[] = [];
-  const actions = listOf(monster.attacks).map((row) => actionOption(row, grants));
-  const traits = listOf(monster.traits_list).flatMap((trait) => traitOption(trait, grants));
-  const spells = (monster.spells_known ?? []).flatMap((name) => monsterSpell(name, monster, ctx));
+  const actions = recordsOf(monster.attacks).map((row) => actionOption(row, grants));
+  const traits = recordsOf(monster.traits_list).flatMap((trait) => traitOption(trait, grants));
+  const spells = listOf(monster.spells_known).flatMap((name) => monsterSpell(asText(name), monster, ctx));
   const list = [...actions, ...traits, ...spells];
   legendaryParts(list);
   shareBreaths(list);
   return withStandard(uniqueIds(withMultiattack(list, monster.actions)), grants);
 }
 
-const listOf = <Row>(rows: readonly Row[] | null | undefined): Row[] =>
-  Array.isArray(rows) ? rows.filter(isRecord) : [];
+const recordsOf = <Row>(rows: readonly Row[] | null | undefined): Row[] => listOf(rows).filter(isRecord);
 
 /** Uses a day that a name or a frequency states: 3 in "(3/Day)"; 0 for none. */
 const usesPerDay = (text: string) => Number(/(\d+)\s*\/\s*day\b/i.exec(text)?.[1] ?? 0);
@@ -59,11 +60,11 @@ const usesPerDay = (text: string) => Number(/(\d+)\s*\/\s*day\b/i.exec(text)?.[1
 // ---------------------------------------------------------------- actions
 
 function actionOption(row: MonsterAttackRow, grants: string[]): Option {
-  const full = row.name ?? "";
+  const full = asText(row.name);
   const [prefix, prefixSlot] = PREFIXES.find(([start]) => full.startsWith(start)) ?? ["", "action" as const];
   const name = full.slice(prefix.length);
   const plain = plainName(name);
-  const text = row.text ?? "";
+  const text = asText(row.text);
   const opt: Option = {
     id: `m:${slug(plain) || "action"}`,
     name,
@@ -74,9 +75,9 @@ function actionOption(row: MonsterAttackRow, grants: string[]): Option {
     text,
   };
   if (typeof row.hit === "number") opt.hit = row.hit;
-  const dc = typeof row.dc === "object" ? row.dc : { val: row.dc, abil: null };
-  if (typeof dc?.val === "number") opt.dc = dc.val;
-  if (dc?.abil) opt.ability = dc.abil.toLowerCase() as AbilityKey;
+  const dc = isRecord(row.dc) ? row.dc : { val: row.dc, abil: null };
+  if (typeof dc.val === "number") opt.dc = dc.val;
+  if (dc.abil) opt.ability = asText(dc.abil).toLowerCase() as AbilityKey;
   if (opt.kind === "save") opt.halfOnSave = row.halfOnSave === true;
   splitAttack(opt);
   const advIf = parseAdvIf(text);
@@ -143,14 +144,14 @@ function monsterGrants(opt: Option, grants: string[]): void {
 
 function traitOption(trait: TraitRow, grants: string[]): Option[] {
   if (!trait.name) return [];
-  const text = trait.text ?? "";
+  const text = asText(trait.text);
   const key = scriptKey(plainName(trait.name));
   const script = key ? SCRIPTED[key] : null;
   grants.push(...(script?.grants ?? []));
   const slot = script?.slot ?? classifyFeature(text);
   if (slot === "passive" && !key) return [];
   const id = `f:${slug(plainName(trait.name))}`;
-  const opt: Option = { id, name: trait.name, slot, kind: "effect", range: parseRange(text), dmg: [], text };
+  const opt: Option = { id, name: asText(trait.name), slot, kind: "effect", range: parseRange(text), dmg: [], text };
   return [key ? { ...opt, scripted: key } : opt];
 }
 
@@ -163,10 +164,10 @@ const OFTEN: readonly (readonly [RegExp, OptionSlot])[] = [
   [/reaction/i, "reaction"],
 ];
 
-function monsterSpell(name: string, monster: MonsterRow, ctx: SpellContext): Option[] {
+function monsterSpell(name: string, monster: MonsterRow, ctx: SpellContext | null | undefined): Option[] {
   if (!name) return [];
-  const often = monster.spell_freq && Object.hasOwn(monster.spell_freq, name) ? (monster.spell_freq[name] ?? "") : "";
-  const spell = ctx.spellLookup?.(name) ?? null;
+  const often = Object.hasOwn(monster.spell_freq ?? {}, name) ? asText(monster.spell_freq?.[name]) : "";
+  const spell = ctx?.spellLookup?.(name) ?? null;
   const own = spell ? slotFromCastingTime(spell.casting_time) : null;
   if (spell && !own) return []; // casting takes longer than a turn
   const stated = OFTEN.find(([words]) => words.test(often))?.[1];
@@ -179,16 +180,16 @@ function monsterSpell(name: string, monster: MonsterRow, ctx: SpellContext): Opt
 }
 
 /** The block of a stat block that lists a spell, with the label of its line. */
-function blockOf(name: string, monster: MonsterRow): { shows: "trait" | "action"; label: string } | null {
-  for (const block of listOf(monster.spell_blocks)) {
-    const shows = block.shows === "trait" ? "trait" : "action";
-    if (!block.lines?.length) {
-      if ((block.header ?? "").toLowerCase().includes(name.toLowerCase())) return { shows, label: "" };
-      continue;
+function blockOf(name: string, monster: MonsterRow): { shows: "trait" | OptionSlot; label: string } | null {
+  for (const block of recordsOf(monster.spell_blocks)) {
+    const shows = block.shows || "action";
+    if (!listOf(block.lines).length && asText(block.header).toLowerCase().includes(name.toLowerCase())) {
+      return { shows, label: "" };
     }
-    for (const line of block.lines) {
-      if (typeof line === "string" || !line) continue;
-      if (line.spells?.some((listed) => sameText(plainName(listed), name))) return { shows, label: line.label ?? "" };
+    for (const line of listOf(block.lines)) {
+      if (typeof line === "string" || !listOf(line?.spells).some((listed) => sameText(plainName(listed), name)))
+        continue;
+      return { shows, label: asText(line.label) };
     }
   }
   return null;
@@ -206,7 +207,7 @@ function spellLimit(name: string, often: string, label: string): OptionCost | nu
 
 /** Completes, in place, legendary actions that make one of the creature's attacks or protect somebody for a turn. */
 export function legendaryParts(list: Option[]): void {
-  for (const opt of list) {
+  for (const opt of listOf(list)) {
     if (opt.slot !== "legendary" || opt.kind !== "effect" || opt.scripted) continue;
     const named = /\bmakes? (?:one|an?) ([a-z][^.,;]*?) attack\b/i.exec(opt.text)?.[1];
     const attack =
@@ -234,10 +235,13 @@ function shieldTarget(opt: Option): void {
   opt.range ??= { self: true };
 }
 
-/** A dragon with two breath weapons recharges them together: using either spends both. */
+/** A dragon with two breath weapons recharges them together: after either it can use neither. */
 function shareBreaths(list: readonly Option[]): void {
   const breaths = list.filter((opt) => opt.rechargeKey && / breath$/i.test(plainName(opt.name)));
-  for (const opt of breaths) opt.rechargeKey = breaths[0]!.rechargeKey;
+  for (const opt of breaths) {
+    const others = breaths.filter((other) => other !== opt && other.recharge === opt.recharge);
+    if (others.length) opt.rechargesWith = others.map((other) => other.rechargeKey!);
+  }
 }
 
 // ---------------------------------------------------------------- the Multiattack
@@ -248,11 +252,11 @@ function withMultiattack(list: readonly Option[], prose: string | null | undefin
   const multi = own ?? proseOption(prose);
   if (!multi) return [...list];
   const text = multi.text.toLowerCase();
-  const marked = list.map((opt) =>
-    opt !== multi && opt.slot === "action" && names(text, opt)
-      ? { ...opt, inMulti: true as const, multiN: (multi.n ?? 1) + (comesBefore(multi.text, opt) ? 1 : 0) }
-      : opt,
-  );
+  const marked = list.map((opt): Option => {
+    if (opt === multi || opt.slot !== "action" || !names(text, opt)) return opt;
+    const part: Option = { ...opt, inMulti: true, multiN: multi.n ?? 1 };
+    return comesBefore(multi.text, opt) ? { ...part, leads: true } : part;
+  });
   return own ? marked : [multi, ...marked];
 }
 

@@ -3,6 +3,7 @@
 import { type TerrainIndex, terrainIndex } from "../core/board/terrain";
 import type { BoardTerrain, ConditionId, GridPoint, Mini, Square, Turn } from "../core/board/types";
 import { hasCond } from "./modes";
+import { listOf } from "./options";
 import { type Body, distFt, firstSquare, sideOf } from "./range";
 import { type CreatureState, conditionsOf, INCAP, SPEED_ZERO } from "./turn";
 
@@ -208,16 +209,17 @@ export function occupant(
   const side = sideOf(mover);
   const apart = (a: number, sideA: number, b: number, sideB: number) => a + sideA <= b || b + sideB <= a;
   const standing = (m: Mini) => {
-    if (m.id === mover.id || ignore?.includes(m.id) || m.defeated || (!isParty(m) && isDown(m) && !m.ko)) return false;
+    if (!m || m.id === mover.id || ignore?.includes(m.id) || m.defeated || (!isParty(m) && isDown(m) && !m.ko))
+      return false;
     const at = anchorOf(m);
     return !apart(at.x, sideOf(m), anchor.x, side) && !apart(at.y, sideOf(m), anchor.y, side);
   };
-  return minis.find(standing) ?? null;
+  return listOf(minis).find(standing) ?? null;
 }
 
 /** Whether a token is a character's or its summon; everything else is on the DM's side. */
 export function isParty(m: Mini | null | undefined): boolean {
-  return Boolean(m && (m.id.startsWith("pc:") || m.owner));
+  return Boolean(m && (m.id?.startsWith("pc:") || m.owner));
 }
 
 /** Whether two tokens are on different sides. */
@@ -245,7 +247,7 @@ export function oaThreats(
   disengaged: boolean,
 ): Threat[] {
   if (disengaged || !mover || !from || !to) return [];
-  return minis.flatMap((m) => {
+  return listOf(minis).flatMap((m) => {
     if (!hostile(m, mover) || !canReact(m)) return [];
     const reach = reachOf(m);
     return reach > 0 && distFt(m, from) <= reach && distFt(m, to) > reach ? [{ id: m.id, name: m.name, reach }] : [];

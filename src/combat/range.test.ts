@@ -38,6 +38,7 @@ test.each([
   [{ range: null }, 5, "unknown"],
   [{ range: { reach: 10 } }, 10, "in"],
   [{ reach: 5 }, Number.POSITIVE_INFINITY, "out"],
+  [{ reach: 5 }, null as never, "out"],
 ] as const)("%o at %d feet: %s", (range, ft, expected) => {
   expect(band(range, ft)).toBe(expected);
 });

@@ -1,6 +1,7 @@
 // How far an option reaches, how far creatures stand apart, and where an area that starts at a creature lies.
 // A square is 5 feet, a diagonal step too. Angles are degrees: 0 toward growing gx, 90 toward growing gy.
 import type { FxShape, GridPoint } from "../core/board/types";
+import { asText } from "../core/geo";
 
 /** A creature's place. Its point is the centre of the base. */
 export interface Body extends GridPoint {
@@ -47,7 +48,7 @@ const DISTANCES = [
 
 /** The range that a rules text gives, or null. */
 export function parseRange(text: string | null | undefined): RangeSpec | null {
-  const t = (text ?? "").replace(/\s+/g, " ").trim();
+  const t = asText(text).replace(/\s+/g, " ").trim();
   const reach = REACH.exec(t);
   const range = RANGE.exec(t);
   if (reach || range) {
@@ -93,6 +94,7 @@ export function distFt(a: Body | null | undefined, b: Body | null | undefined): 
 export function band(opt: { range: RangeSpec | null } | RangeSpec | null | undefined, ft: number): RangeBand {
   const range = opt && "range" in opt ? opt.range : opt;
   if (!range) return "unknown";
+  if (!Number.isFinite(ft)) return "out";
   if (range.self) return ft <= (range.area?.ft ?? 0) ? "in" : "out";
   if (ft <= Math.max(range.reach ?? 0, range.normal ?? 0)) return "in";
   return range.long !== undefined && ft <= range.long ? "long" : "out";

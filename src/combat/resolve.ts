@@ -2,7 +2,7 @@
 // here. Import it as a whole, `resolve.damage(…)`: elsewhere its short names mean other things.
 import { type DamageDice, type DiceTerm, parseDiceExpr } from "../core/dice";
 import type { RollMode } from "./modes";
-import { flatValue, type Option, signed } from "./options";
+import { flatValue, listOf, type Option, signed } from "./options";
 
 /** Faces of a d20 roll: one, or both of a pair. */
 export type D20Faces = number | readonly number[];
@@ -74,9 +74,9 @@ export function attack(
   exhaustion = 0,
 ): AttackOutcome {
   const nat = natural(faces, mode);
-  const total = nat + numberOr0(opt.hit) - weariness(exhaustion);
-  const crit = nat >= (opt.critMin || 20);
-  const known = typeof target.ac === "number" ? total >= target.ac + numberOr0(target.acBonus) : null;
+  const total = nat + numberOr0(opt?.hit) - weariness(exhaustion);
+  const crit = nat >= (opt?.critMin || 20);
+  const known = typeof target?.ac === "number" ? total >= target.ac + numberOr0(target.acBonus) : null;
   return { hit: crit || (nat === 1 ? false : known), crit, total, nat };
 }
 
@@ -87,7 +87,7 @@ function termsOf({ dice }: DamageDice): { terms: readonly DiceTerm[]; mod: numbe
 
 /** How many faces each group needs. */
 export function diceCount(groups: readonly DamageDice[], crit = false): number[] {
-  return groups.map((group) => termsOf(group).terms.reduce((sum, { n }) => sum + n, 0) * (crit ? 2 : 1));
+  return listOf(groups).map((group) => termsOf(group).terms.reduce((sum, { n }) => sum + n, 0) * (crit ? 2 : 1));
 }
 
 /** Adds up damage rolls, one list of faces a group. Half for a save comes before resistance. Throws when a group lacks faces. */
@@ -100,8 +100,8 @@ export function damage(
 ): DamageOutcome {
   const needed = diceCount(groups, crit);
   const rolled = new Map<string, number>();
-  const dice = groups.map((group, i) => {
-    const given = faces[i] ?? [];
+  const dice = listOf(groups).map((group, i) => {
+    const given = faces?.[i] ?? [];
     if (given.length < needed[i]!) {
       throw new Error(`damage group ${i} needs ${needed[i]} faces and got ${given.length}`);
     }
@@ -166,8 +166,8 @@ export function save(
   exhaustion = 0,
 ): SaveOutcome {
   const total = natural(faces, mode) + numberOr0(saveBonus) - weariness(exhaustion);
-  const ok = total >= numberOr0(opt.dc);
-  const half = ok && opt.halfOnSave === true;
+  const ok = total >= numberOr0(opt?.dc);
+  const half = ok && opt?.halfOnSave === true;
   const raw = Math.max(0, numberOr0(rawTotal));
   return { ok, total, dmg: half ? Math.floor(raw / 2) : ok ? 0 : raw, half };
 }

@@ -4,12 +4,14 @@ import type { CharacterRecord } from "../player/character/types";
 import { mini, option } from "./combat.fixture";
 import { type Option, STANDARD } from "./options";
 import {
+  attackExpr,
   creatureFor,
   currentRow,
   damageExpr,
   deathCauseText,
   diceText,
   downBarText,
+  downConds,
   downOf,
   inSlot,
   myTurn,
@@ -20,6 +22,7 @@ import {
   ringsFor,
   rowsFor,
   type SlotGroup,
+  sheetSpend,
   turnFor,
 } from "./rules";
 import { newTurn } from "./turn";
@@ -82,7 +85,8 @@ test.each<[Partial<Option>, string]>([
   ],
   [{ cost: { day: "Level 3 slots", max: 2 } }, "Level 3 slot (2 a day)"],
   [{ cost: { day: "Web", max: 3 } }, "3/day"],
-  [{}, ""],
+  [{ cost: { la: 1 } }, ""],
+  [{ hit: 5, dmg: undefined, cost: {} as never }, "+5 to hit"],
 ])("the line of %j", (opt, line) => {
   expect(optDetail(option(opt))).toBe(line);
 });
@@ -93,6 +97,7 @@ test("dice as shown and as rolled", () => {
   expect(damageExpr(groups("1d8+3"), true)).toBe("2d8+3");
   expect(damageExpr(groups("2d6", "1d4+1+level"))).toBe("2d6+1d4+1");
   expect(damageExpr(groups("1+3"), true)).toBe("1+3");
+  expect([5, 0, -1, undefined].map((hit) => attackExpr(option({ hit })))).toEqual(["1d20+5", "1d20+0", "1d20-1", ""]);
   expect(ringsFor(option({ range: { reach: 5, normal: 20, long: 60 } }))).toEqual([
     { ft: 20, dashed: false },
     { ft: 60, dashed: true },
@@ -121,6 +126,12 @@ test("rows off turn, on turn and without an attack bonus", () => {
   expect(reasons("reaction", false)).toEqual([""]);
 });
 
+test("what an accepted act spends on the sheet", () => {
+  const spell = option({ concentration: true });
+  expect(sheetSpend({ action: 1, slot: 3, store: "slots" }, spell)).toEqual({ slot: 3, res: "", n: 0, conc: true });
+  expect(sheetSpend({ res: "ki" }, option())).toEqual({ slot: 0, res: "ki", n: 1, conc: false });
+});
+
 test("a character with the fight's tally, and down at 0 hit points", () => {
   const ch = hero({ hp: { cur: -3 }, res: { ki: 1 }, slots: [0, 0, 1] });
   const tally = { a1: { "slot:3": 2, "pact:1": 1, ki: 1, rage: 1 }, b2: { ki: 9 } };
@@ -128,6 +139,7 @@ test("a character with the fight's tally, and down at 0 hit points", () => {
   expect(creature).toMatchObject({ id: "pc:a1", slots: [0, 0, 3], pactSlots: [1] });
   expect({ ...creature.res }).toEqual({ ki: 2, rage: 1 });
   expect(creature.conds?.map((c) => c.id)).toEqual(["unconscious", "prone"]);
+  expect(downConds(["prone"] as never)).toMatchObject(["prone", { id: "unconscious", note: "0 HP" }]);
   expect(ch.slots).toEqual([0, 0, 1]);
 });
 

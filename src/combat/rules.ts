@@ -1,11 +1,13 @@
 // How a joined phone reads a fight: whose turn it is, what is left of it, which options to offer and in what words. The DM's
 // window judges requests by the same answers, so a phone never offers what would then be refused.
+import { ownerTag } from "../core/board/read";
 import type { BoardCombat, CombatRow, ConditionEntry, Mini, PcUse, Turn } from "../core/board/types";
 import type { ActResult, ActRoll, AimRing } from "../core/bus/types";
 import { type DamageDice, parseDiceExpr } from "../core/dice";
+import { asText } from "../core/geo";
 import type { CharacterRecord } from "../player/character/types";
 import { riderText } from "./effects";
-import { flatValue, type Option, type OptionSlot, type ScriptKey, signed } from "./options";
+import { flatValue, listOf, type Option, type OptionSlot, type ScriptKey, signed } from "./options";
 import type { AreaSpec, RangeSpec } from "./range";
 import { type CreatureState, canUse, conditionsOf, copyOf, type UseCheck, type UseCost } from "./turn";
 
@@ -88,7 +90,9 @@ export function rowsFor(
   group: SlotGroup,
   mine: boolean,
 ): OptionRow[] {
-  return options.filter((opt) => inSlot(opt, group)).map((opt) => ({ opt, ...verdict(opt, turn, creature, mine) }));
+  return listOf(options)
+    .filter((opt) => inSlot(opt, group))
+    .map((opt) => ({ opt, ...verdict(opt, turn, creature, mine) }));
 }
 
 function verdict(opt: Option, turn: Turn | null, creature: CreatureState, mine: boolean): UseCheck {
@@ -122,7 +126,7 @@ function rollText(opt: Option): string {
 }
 
 function damageText(opt: Option): string {
-  const groups = opt.dmg.filter((group) => group.dice);
+  const groups = listOf(opt.dmg).filter((group) => group.dice);
   if (!groups.length) return "";
   const dice = groups.map((group) => [diceText(group.dice), group.type].filter(Boolean).join(" ")).join(" + ");
   return `${dice}${opt.halfOnSave ? ", half on save" : ""}${riderText(opt)}`;
@@ -130,9 +134,10 @@ function damageText(opt: Option): string {
 
 function costText(cost: Option["cost"]): string {
   if (!cost) return "";
-  if ("la" in cost) return cost.la > 1 ? `costs ${cost.la}` : "";
+  if ("la" in cost && cost.la > 1) return `costs ${cost.la}`;
   if ("res" in cost) return `uses ${cost.name || cost.res}`;
   if ("slot" in cost) return `level ${cost.level || 1} slot`;
+  if (!("day" in cost)) return "";
   const level = /^Level \d(?= slots$)/.exec(cost.day)?.[0];
   return level ? `${level} slot (${cost.max ?? 1} a day)` : `${cost.max ?? 1}/day`;
 }
@@ -157,7 +162,7 @@ export function rangeText(range: RangeSpec | null | undefined): string {
 /** Dice as shown: flat damage as its value, never below 0; anything with dice as it is. */
 export function diceText(text: string | null | undefined): string {
   const flat = flatValue(text);
-  return flat === null ? (text ?? "") : `${Math.max(0, flat)}`;
+  return flat === null ? asText(text) : `${Math.max(0, flat)}`;
 }
 
 /** The area that an option covers, or null. */
@@ -179,7 +184,7 @@ export function attackExpr(opt: Option | null | undefined): string {
 
 /** What to roll for damage groups; a critical hit doubles the dice and nothing else. */
 export function damageExpr(groups: readonly DamageDice[], crit = false): string {
-  return groups
+  return listOf(groups)
     .map(({ dice }) => {
       const expr = parseDiceExpr(dice, { allowNames: true });
       if (!expr) return dice;
@@ -206,7 +211,7 @@ const sameName = (text: string | null | undefined) => (text ?? "").trim().toLowe
 /** Whether a row of the order is this character's. */
 export function isCharacterRow(row: CombatRow | null | undefined, ch: CharacterRecord | null | undefined): boolean {
   if (!row || !ch?.id) return false;
-  if (row.charId === ch.id) return true;
+  if (row.charId === ownerTag(ch.id)) return true;
   if (row.miniId) return row.miniId === `pc:${ch.id}`;
   return sameName(ch.name) !== "" && sameName(ch.name) === sameName(row.name);
 }
@@ -236,13 +241,14 @@ export function feetLeft(turn: Turn | null | undefined): number {
 /** The character as the turn rules read it: its token if it has one, and what it and the DM have spent for it in this fight. */
 export function creatureFor(
   mini: Mini | null | undefined,
-  ch: CharacterRecord,
+  ch: CharacterRecord | null | undefined,
   tally: PcUse | null | undefined,
 ): CreatureState {
-  const res: Record<string, number> = Object.assign(Object.create(null), ch.res);
-  const slots = [...(ch.slots ?? [])];
-  const pactSlots = [...(ch.pactSlots ?? [])];
-  const own = tally && Object.hasOwn(tally, ch.id) ? tally[ch.id] : null;
+  const res: Record<string, number> = Object.assign(Object.create(null), ch?.res);
+  const slots = [...listOf(ch?.slots)];
+  const pactSlots = [...listOf(ch?.pactSlots)];
+  const id = ch?.id ?? "";
+  const own = tally && Object.hasOwn(tally, id) ? tally[id] : null;
   for (const [key, n] of Object.entries(own ?? {})) {
     const [, pool, level] = /^(slot|pact):([1-9])$/.exec(key) ?? [];
     if (!pool) {
@@ -254,7 +260,7 @@ export function creatureFor(
     while (counts.length <= at) counts.push(0);
     counts[at] = (counts[at] ?? 0) + n;
   }
-  const creature: CreatureState = { ...(mini ?? { id: `pc:${ch.id}` }), res, slots, pactSlots };
+  const creature: CreatureState = { ...(mini ?? { id: `pc:${id}` }), res, slots, pactSlots };
   return atZero(ch) ? { ...creature, conds: downConds(mini?.conds) } : creature;
 }
 
@@ -276,9 +282,9 @@ export function downOf(ch: CharacterRecord | null | undefined): DownState | null
 
 /** The conditions with Unconscious and Prone among them. */
 export function downConds(conds: readonly ConditionEntry[] | null | undefined): ConditionEntry[] {
-  const held = conditionsOf({ conds: [...(conds ?? [])] });
+  const held = conditionsOf({ conds: [...listOf(conds)] });
   const missing = (["unconscious", "prone"] as const).filter((id) => !held.some((entry) => entry.id === id));
-  return [...held, ...missing.map((id): ConditionEntry => ({ id, rounds: null, note: "0 HP", save: null }))];
+  return [...listOf(conds), ...missing.map((id): ConditionEntry => ({ id, rounds: null, note: "0 HP", save: null }))];
 }
 
 /** The turn bar's words for a character that is down, and the same to be read aloud; null while the character is up. */
@@ -310,8 +316,8 @@ export function deathCauseText(down: DownState | null): string {
 
 /** What an accepted act spends on the sheet. Hit points are never among it. */
 export function sheetSpend(cost: UseCost, opt: Option): SheetSpend {
-  const res = cost.res ?? "";
-  return { slot: cost.slot ?? 0, res, n: res ? (cost.n ?? 1) : 0, conc: opt.concentration === true };
+  const { slot = 0, res = "", n = 1 } = cost ?? {};
+  return { slot, res, n: res ? n : 0, conc: opt?.concentration === true };
 }
 
 /** A result in words, by the kind of what was resolved. */
@@ -333,7 +339,11 @@ export function ownDamageText(
 ): string {
   const total = roll?.dmg?.[kind === "attack" ? index : 0]?.total;
   if (!opt || !result || typeof total !== "number" || !Number.isFinite(total)) return "";
-  const types = new Set(opt.dmg.filter((group) => group.dice).map((group) => group.type?.toLowerCase() || ""));
+  const types = new Set(
+    listOf(opt.dmg)
+      .filter((group) => group.dice)
+      .map((group) => group.type?.toLowerCase() || ""),
+  );
   const type = types.size === 1 ? [...types][0] : "";
   const said = (n: number) => ` — ${n}${type ? ` ${type}` : ""}`;
   if ((kind === "attack" || kind === "save") && result.hit === true) return said(total);

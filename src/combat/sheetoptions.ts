@@ -1,4 +1,5 @@
 // What a character can do, read from its sheet: weapons, spells, features, and what each costs.
+import { asText } from "../core/geo";
 import type { CharacterRecord, WeaponRow } from "../player/character/types";
 import type { SpellRow } from "../player/data/rows";
 import type { Sheet, SheetFeature, SheetResource } from "../player/rules/types";
@@ -7,6 +8,7 @@ import { effectOf } from "./effects";
 import {
   classifyFeature,
   damageGroups,
+  listOf,
   type Option,
   type OptionCost,
   type ResourceCost,
@@ -31,8 +33,9 @@ export interface SheetContext extends SpellContext, Partial<Pick<AttackMaths, "c
  * A character's own options and then the standard ones. Weapon ids count every stored row, nameless ones too. `ch` is the
  * sheet's own character when it is left out.
  */
-export function sheetOptions(s: Sheet, ch?: CharacterRecord | null, ctx: SheetContext = {}): Option[] {
+export function sheetOptions(s: Sheet, ch?: CharacterRecord | null, lent?: SheetContext | null): Option[] {
   const character = ch ?? s.char;
+  const ctx = lent ?? {};
   const weapons = weaponOptions(s, character, ctx);
   const { options: features, grants } = featureOptions(s, weapons);
   const own = [...weapons, ...stabiliseOptions(character), ...spellOptions(s, character, ctx), ...features];
@@ -42,7 +45,7 @@ export function sheetOptions(s: Sheet, ch?: CharacterRecord | null, ctx: SheetCo
 // ---------------------------------------------------------------- weapons
 
 function weaponOptions(s: Sheet, ch: CharacterRecord, ctx: SheetContext): Option[] {
-  const stored = ch?.weapons ?? [];
+  const stored = listOf(ch?.weapons);
   const rows = stored.some((row) => row?.unarmed) ? stored : [...stored, unarmedWeapon()];
   return rows.flatMap((row, i) => (row?.name ? [weaponOption(s, row, i, ctx)] : []));
 }
@@ -57,7 +60,7 @@ function weaponOption(s: Sheet, row: WeaponRow, i: number, ctx: SheetContext): O
     kind: "attack",
     range: weaponRange(row, numbers?.range || row.range),
     dmg: damageGroups([{ dice: numbers ? numbers.dmgExpr : row.dmg1, type }]),
-    text: (row.props ?? []).join(", "),
+    text: listOf(row.props).join(", "),
   };
   if (numbers) {
     opt.hit = numbers.atk;
@@ -72,9 +75,9 @@ function weaponOption(s: Sheet, row: WeaponRow, i: number, ctx: SheetContext): O
 
 /** Whether a weapon has a property, which the data may follow with a value: "Thrown (range 20/60)". */
 const hasProperty = (row: WeaponRow, name: string) =>
-  (row.props ?? []).some(
+  listOf(row.props).some(
     (property) =>
-      property
+      asText(property)
         .trim()
         .split(/[\s|(]/, 1)[0]!
         .toLowerCase() === name,
@@ -112,7 +115,7 @@ function stabiliseOptions(ch: CharacterRecord): Option[] {
 function hasKit(ch: CharacterRecord): boolean {
   // Records from other programs may list plain names, or keep them under "items".
   const items = (ch as { items?: unknown } | null)?.items;
-  const entries: unknown[] = [...(Array.isArray(items) ? items : []), ...(ch?.inventory ?? [])];
+  const entries: unknown[] = [...(Array.isArray(items) ? items : []), ...listOf(ch?.inventory)];
   return entries.some((entry) => {
     const { name, qty } = (typeof entry === "string" ? { name: entry } : (entry ?? {})) as {
       name?: unknown;
@@ -148,7 +151,7 @@ function spellOptions(s: Sheet, ch: CharacterRecord, ctx: SheetContext): Option[
   const listed = new Set<string>();
   const out: Option[] = [];
 
-  const slotCost = (level: number): SlotCost => ({ slot: true, level, slots: [...(s.spellSlots ?? [])], pools });
+  const slotCost = (level: number): SlotCost => ({ slot: true, level, slots: [...listOf(s.spellSlots)], pools });
   const freeCost = (res: string, max: number): ResourceCost => ({ res, n: 1, max, name: "free cast (long rest)" });
 
   /** The spell's row and option; null when casting takes longer than a turn. */
@@ -169,8 +172,8 @@ function spellOptions(s: Sheet, ch: CharacterRecord, ctx: SheetContext): Option[
   };
 
   const ofClass: Caster = { atk: casting?.atk ?? null, dc: casting?.dc ?? null, abilMod: casting?.abilMod ?? 0 };
-  const { cantrips = [], known = [], prepared = [] } = ch?.spells ?? {};
-  for (const name of [...cantrips, ...known, ...prepared, ...(casting?.grantedNames ?? [])]) {
+  const { cantrips, known, prepared } = ch?.spells ?? {};
+  for (const name of [cantrips, known, prepared, casting?.grantedNames].flatMap((names) => listOf(names))) {
     if (!name || listed.has(name.toLowerCase())) continue;
     listed.add(name.toLowerCase());
     const made = option(name, ofClass, (spell) => (spell?.level ? slotCost(spell.level) : null));
@@ -185,7 +188,7 @@ function spellOptions(s: Sheet, ch: CharacterRecord, ctx: SheetContext): Option[
     out.push(opt);
   }
 
-  for (const { spell, key, max } of s.classFreeCasts ?? []) free(spell, ofClass, key, max);
+  for (const { spell, key, max } of listOf(s.classFreeCasts)) free(spell, ofClass, key, max);
 
   const extra = (name: string | null | undefined, by: Caster) => {
     if (!name) return;
@@ -199,12 +202,15 @@ function spellOptions(s: Sheet, ch: CharacterRecord, ctx: SheetContext): Option[
     out.push(made.opt);
   };
   const { featCasting: feat } = s;
-  if (feat) for (const name of [...feat.cantrips, ...feat.spells]) extra(name, { ...feat, feat: feat.feat || "feat" });
-  for (const card of s.grantCasting ?? []) {
-    for (const name of [...card.cantrips, ...card.spells.map((spell) => spell.name)])
-      extra(name, { ...card, feat: card.key });
+  for (const name of [...listOf(feat?.cantrips), ...listOf(feat?.spells)]) {
+    extra(name, { ...feat, feat: feat?.feat || "feat" });
   }
-  for (const { name } of s.bonusSpells ?? []) extra(name, ofClass);
+  for (const card of listOf(s.grantCasting)) {
+    for (const name of [...listOf(card.cantrips), ...listOf(card.spells).map((spell) => spell.name)]) {
+      extra(name, { ...card, feat: card.key });
+    }
+  }
+  for (const { name } of listOf(s.bonusSpells)) extra(name, ofClass);
   return out;
 }
 
@@ -213,7 +219,7 @@ function spellOptions(s: Sheet, ch: CharacterRecord, ctx: SheetContext): Option[
 function featureOptions(s: Sheet, weapons: readonly Option[]): { options: Option[]; grants: string[] } {
   const grants: string[] = [];
   const traits = new Set<string>();
-  const options = (s.features ?? []).flatMap((feature) => {
+  const options = listOf(s.features).flatMap((feature) => {
     if (!feature?.name) return [];
     const key = slug(feature.name);
     // A lineage prints some traits of its species again.
@@ -235,7 +241,7 @@ const featureKey = ({ name }: SheetFeature): ScriptKey | "" => {
 /** What tells when a feature is used. Of a choice between fighting styles only the one taken counts. */
 function toldBy(s: Sheet, { name, text }: SheetFeature): string {
   if (!/fighting style$/i.test(name.trim())) return text ?? "";
-  const taken = (s.fightingStyles ?? []).map((style) => `${style.name}.`.toLowerCase());
+  const taken = listOf(s.fightingStyles).map((style) => `${style.name}.`.toLowerCase());
   return (text ?? "")
     .split(/\n+/)
     .filter((paragraph) => taken.some((style) => paragraph.trim().toLowerCase().startsWith(style)))
@@ -257,7 +263,7 @@ function featureOption(s: Sheet, feature: SheetFeature, key: ScriptKey | "", wea
   };
   let cost = resourceFor(s, script?.res ?? [], feature.name);
   const pool =
-    opt.slot === "passive" ? undefined : (s.resources ?? []).find((r) => r.pool && sameSlug(r.name, feature.name));
+    opt.slot === "passive" ? undefined : listOf(s.resources).find((r) => r.pool && sameSlug(r.name, feature.name));
   if (pool) {
     const { key: res, max, name } = pool;
     cost = { res, n: 1, max, name };
@@ -286,7 +292,7 @@ const sameSlug = (a: string, b: string) => slug(a) === slug(b);
 
 /** A use of the first of these resources that the character has, else of the one named like the feature. */
 function resourceFor(s: Sheet, keys: readonly string[], name: string): ResourceCost | null {
-  const resources = s.resources ?? [];
+  const resources = listOf(s.resources);
   const byKey = keys.map((key) => resources.find((r) => r.key === key)).find(Boolean);
   const found: SheetResource | undefined = byKey ?? resources.find((r) => name !== "" && sameSlug(r.name, name));
   return found && !found.pool ? { res: found.key, n: 1, max: found.max, name: found.name } : null;
@@ -327,7 +333,7 @@ const PARTICULARS = new Map<ScriptKey, (s: Sheet, f: SheetFeature, weapons: read
 ]);
 
 function turnUndead(s: Sheet): Partial<Option> {
-  const sears = (s.features ?? []).some((f) => f.name?.trim().toLowerCase() === "sear undead");
+  const sears = listOf(s.features).some((f) => f.name?.trim().toLowerCase() === "sear undead");
   return {
     kind: "save",
     ability: "wis",

@@ -62,6 +62,7 @@ test("death saves that nobody needs any more", () => {
     ["broken", { failed: true }],
   ]);
   const list = ["up", "stable", "dead", "dying", "unknown"].map((id) => ask(id));
+  expect(staleDeathAsks(null as never, sheets)).toEqual([]);
   expect(
     staleDeathAsks([...list, ask("broken"), ask("up", "save")], sheets).map(({ charId, why }) => [charId, why]),
   ).toEqual([

@@ -4,6 +4,7 @@ import type { RollAskKind } from "../core/bus/types";
 import type { CharacterRecord } from "../player/character/types";
 import type { RollMode } from "./modes";
 import { canAct, hostile } from "./move";
+import { listOf } from "./options";
 import { distFt } from "./range";
 import { downOf } from "./rules";
 
@@ -43,14 +44,8 @@ export function allyNear(
   minis: readonly Mini[],
 ): boolean {
   if (!attacker || !target) return false;
-  return minis.some(
-    (m) =>
-      m.id !== attacker.id &&
-      m.id !== target.id &&
-      !hostile(m, attacker) &&
-      hostile(m, target) &&
-      canAct(m) &&
-      distFt(m, target) <= 5,
+  return listOf(minis).some(
+    (m) => canAct(m) && m.id !== attacker.id && !hostile(m, attacker) && hostile(m, target) && distFt(m, target) <= 5,
   );
 }
 
@@ -70,10 +65,10 @@ export function staleDeathAsks(
   list: readonly PendingAsk[],
   sheets: ReadonlyMap<string, HeldCharacter>,
 ): { id: string; charId: string; why: StaleReason }[] {
-  return list.flatMap(({ id, charId, spec }) => {
-    const held = spec?.kind === "death" ? sheets.get(charId) : undefined;
+  return listOf(list).flatMap((ask) => {
+    const held = ask?.spec?.kind === "death" ? sheets.get(ask.charId) : undefined;
     const why = held && !held.failed ? staleReason(held.dead, held.hp, held.ds?.s) : "";
-    return why ? [{ id, charId, why }] : [];
+    return why ? [{ id: ask.id, charId: ask.charId, why }] : [];
   });
 }
 

@@ -1,11 +1,12 @@
 // Spells as options, for monsters and characters alike, and the one reading of how much a spell heals.
 import { type DamageDice, upcastHealing } from "../core/dice";
+import { asText } from "../core/geo";
 import type { AbilityKey, MonsterRow, SpellRow } from "../player/data/rows";
 import type { Sheet } from "../player/rules/types";
 import { buffFor, parseTargets } from "./buffs";
 import { statblockCantrip } from "./cantrip";
 import { effectOf, effectsFor, sightNeeded } from "./effects";
-import { keyOf, type Option, type OptionSlot, plainName, SCRIPTED, scriptKey, signed } from "./options";
+import { keyOf, listOf, type Option, type OptionSlot, plainName, SCRIPTED, scriptKey, signed } from "./options";
 import { parseRange, type RangeSpec } from "./range";
 
 /** What whoever asks for a list of options lends for its spells. */
@@ -104,7 +105,7 @@ function addCast(
   } else if (cast?.save) {
     opt.kind = "save";
     if (typeof dc === "number") opt.dc = dc;
-    opt.ability = cast.save.toLowerCase() as AbilityKey;
+    opt.ability = asText(cast.save).toLowerCase() as AbilityKey;
     opt.halfOnSave = cast.halfOnSave === true;
   }
   const { dmg, beams } = statblockCantrip(caster, spell, level);
@@ -208,7 +209,7 @@ export function spellDamageModDice(spell: SpellRow | null | undefined): string |
 
 /** Whether the character is a Life cleric whose spells heal more. */
 export function discipleOfLife(s: Pick<Sheet, "features"> | null | undefined): boolean {
-  return (s?.features ?? []).some((f) => f.name.trim().toLowerCase() === "disciple of life");
+  return listOf(s?.features).some((f) => asText(f?.name).trim().toLowerCase() === "disciple of life");
 }
 
 /** Turns an option into a heal, in place, when its spell reads as one. False when it does not. */
@@ -244,8 +245,12 @@ export function dartShares(darts: number, picks: number): number[] {
 /** The damage of `k` darts as one roll. */
 export function scaleDice(groups: readonly DamageDice[], k: number): DamageDice[] {
   const times = Math.max(1, Math.trunc(k) || 1);
-  return groups.map(({ dice, type }) => {
-    const terms = [...dice.replace(/\s+/g, "").matchAll(/([-+]?)(\d*)(d\d+)?/gi)].filter(([term]) => /\d/.test(term));
+  return listOf(groups).map(({ dice, type }) => {
+    const terms = [
+      ...asText(dice)
+        .replace(/\s+/g, "")
+        .matchAll(/([-+]?)(\d*)(d\d+)?/gi),
+    ].filter(([term]) => /\d/.test(term));
     const scaled = terms.map(([, sign, n, die = ""], i) => {
       const count = times * Number(n || 1);
       return `${sign === "-" ? "-" : i ? "+" : ""}${count}${die}`;

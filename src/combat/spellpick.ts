@@ -1,20 +1,22 @@
 // Which printing of a spell a caster casts, for the DM's window.
+import { asText } from "../core/geo";
 import type { Edition, SpellRow } from "../player/data/rows";
+import { listOf } from "./options";
 
 /** The best row of one name: of the asked printing, else preferred, else shipped with the app, else the first. Null for none. */
 export function pickRow(rows: readonly (SpellRow | null | undefined)[], edition: Edition | "" = ""): SpellRow | null {
   const rank = (row: SpellRow) =>
     (edition && (row.edition ?? "classic") === edition ? 4 : 0) + (row.preferred ? 2 : 0) + (row.__pack ? 0 : 1);
   let best: SpellRow | null = null;
-  for (const row of rows) if (row && (!best || rank(row) > rank(best))) best = row;
+  for (const row of listOf(rows)) if (row && (!best || rank(row) > rank(best))) best = row;
   return best;
 }
 
 /** A lookup over the whole spell list, by name in any case and printing; it remembers its answers. */
 export function spellIndex(list: readonly SpellRow[]): (name: string, edition?: Edition | "") => SpellRow | null {
   const byName = new Map<string, SpellRow[]>();
-  for (const row of list) {
-    const name = row?.name?.toLowerCase();
+  for (const row of listOf(list)) {
+    const name = asText(row?.name).toLowerCase();
     if (!name) continue;
     const rows = byName.get(name);
     if (rows) rows.push(row);
@@ -23,10 +25,11 @@ export function spellIndex(list: readonly SpellRow[]): (name: string, edition?: 
   const answers = new Map<string, SpellRow | null>();
   return (name, edition) => {
     const printing = edition === "one" || edition === "classic" ? edition : "";
-    const key = `${printing}|${name.toLowerCase()}`;
+    const asked = asText(name).toLowerCase();
+    const key = `${printing}|${asked}`;
     let row = answers.get(key);
     if (row === undefined) {
-      row = pickRow(byName.get(name.toLowerCase()) ?? [], printing);
+      row = pickRow(byName.get(asked) ?? [], printing);
       answers.set(key, row);
     }
     return row;
@@ -41,7 +44,7 @@ export function editionOfCaster(
   caster: { edition?: Edition | null; source?: string | null } | null | undefined,
 ): Edition | "" {
   if (caster?.edition === "one" || caster?.edition === "classic") return caster.edition;
-  const source = caster?.source?.toUpperCase();
+  const source = asText(caster?.source).toUpperCase();
   if (!source) return "";
   return BOOKS_2024.includes(source) ? "one" : "classic";
 }

@@ -1,8 +1,9 @@
 // What is left of a creature's turn, what an option takes of it, and what remains after. Nothing that is passed in changes.
 import type { ConditionEntry, ConditionId, Mini, Turn } from "../core/board/types";
+import { asText } from "../core/geo";
 import type { MonsterRow } from "../player/data/rows";
 import type { Sheet } from "../player/rules/types";
-import { attacksPerAction, type Option, type SlotCost, type SlotStore } from "./options";
+import { attacksPerAction, listOf, type Option, type SlotCost, type SlotStore } from "./options";
 
 /** The creature that acts: its token, and for a character what its player has spent. */
 export interface CreatureState extends Pick<Mini, "id" | "conds" | "react" | "exh" | "uses" | "spent"> {
@@ -86,7 +87,7 @@ function speedOf(speed: number | string | null | undefined): number {
 function legendaryActions(monster: Pick<MonsterRow, "legendary_uses" | "attacks">): number {
   const printed = monster.legendary_uses?.n;
   if (typeof printed === "number") return printed;
-  return (monster.attacks ?? []).some((row) => row?.name?.startsWith("Legendary: ")) ? 3 : 0;
+  return listOf(monster.attacks).some((row) => asText(row?.name).startsWith("Legendary: ")) ? 3 : 0;
 }
 
 /** A copy that may be changed. */
@@ -145,7 +146,8 @@ function partOfTurn(turn: Turn, opt: Option, creature: Creature): Verdict {
       return creature?.react ? "reaction used" : { reaction: 1 };
     case "legendary": {
       const la = opt.cost && "la" in opt.cost ? opt.cost.la : 1;
-      return (creature?.uses?.la ?? turn.laMax) < la ? "not enough legendary actions" : { la };
+      const left = creature?.uses?.la;
+      return (typeof left === "number" ? left : turn.laMax) < la ? "not enough legendary actions" : { la };
     }
     default:
       return opt.std === "stand" ? standUp(turn, creature) : {};
@@ -186,12 +188,12 @@ function lowestSlot(cost: SlotCost, creature: Creature): Pick<UseCost, "slot" | 
   return null;
 }
 
-function dailyUse(_turn: Turn, { cost, rechargeKey }: Option, creature: Creature): Verdict {
+function dailyUse(_turn: Turn, { cost, rechargeKey, rechargesWith = [] }: Option, creature: Creature): Verdict {
   const day = cost && "day" in cost ? cost.day : "";
   if (cost && "day" in cost && countOf(creature?.uses?.day, day) >= (cost.max ?? Number.POSITIVE_INFINITY)) {
     return "used up today";
   }
-  if (rechargeKey && creature?.spent?.includes(rechargeKey)) return "recharging";
+  if (creature?.spent?.some((key) => key === rechargeKey || rechargesWith.includes(key))) return "recharging";
   return day ? { day } : {};
 }
 
@@ -206,7 +208,7 @@ export function spend(
   if (!ok || !opt) return after;
   if (cost.action) {
     after.action -= 1;
-    if (opt.inMulti && opt.multiN !== undefined) after.attacks = opt.multiN - 1;
+    if (opt.inMulti && opt.multiN !== undefined) after.attacks = opt.multiN - (opt.leads ? 0 : 1);
     else if (takesAttack(opt)) after.attacks = Math.max(0, after.perAction - 1);
   }
   if (cost.attack) after.attacks -= 1;
@@ -250,5 +252,5 @@ export function moveCostFt(turn: Turn, feet: number): MoveCheck {
 
 /** Whether leaving an enemy's reach draws an attack: not after Disengage or a teleport. */
 export function provokesOA(turn: Turn | null | undefined): boolean {
-  return !turn?.flags.disengage && !turn?.flags.teleport;
+  return !turn?.flags?.disengage && !turn?.flags?.teleport;
 }

@@ -1,16 +1,16 @@
 // A spell's option cast with a higher slot. The phone sends and the DM's window resolves what the same function makes.
 import { upcastDamage, upcastHealing, upcastTargets } from "../core/dice";
 import type { SpellRow } from "../player/data/rows";
-import { damageGroups, type Option, signed } from "./options";
+import { damageGroups, listOf, type Option, signed } from "./options";
 
 const TARGETS_MAX = 8;
 
 /** Why an option cannot be cast at a level, in words; "" when it can. */
-export function upcastRefusal(opt: Option, level: number): string {
-  const { cost } = opt;
+export function upcastRefusal(opt: Option | null | undefined, level: number): string {
+  const cost = opt?.cost;
   if (!cost || !("slot" in cost)) return "only a spell with a slot can be cast at a higher level";
   const fits = Number.isInteger(level) && level >= Math.max(1, cost.level || 1) && level <= 9;
-  return fits ? "" : `${opt.name || "that spell"} cannot be cast at level ${level}`;
+  return fits ? "" : `${opt?.name || "that spell"} cannot be cast at level ${level}`;
 }
 
 /**
@@ -35,7 +35,7 @@ function raisedDamage(opt: Option, level: number, spell: SpellRow | null | undef
     const dealt = raised.filter(isDealt);
     const own = printed.filter(isDealt);
     return {
-      dmg: dealt.map((group, i) => ({ ...group, dice: group.dice + addedTo(own[i]?.dice, opt.dmg[i]?.dice) })),
+      dmg: dealt.map((group, i) => ({ ...group, dice: group.dice + addedTo(own[i]?.dice, opt.dmg?.[i]?.dice) })),
       ...(opt.riders && {
         riders: opt.riders.map((rider) => ({
           ...rider,
@@ -44,7 +44,7 @@ function raisedDamage(opt: Option, level: number, spell: SpellRow | null | undef
       }),
     };
   }
-  const dmg = opt.dmg.map((group) => {
+  const dmg = listOf(opt.dmg).map((group) => {
     if (!spell || opt.kind !== "heal" || group.type !== "healing") return { ...group };
     const dice = upcastHealing(spell, level, group.dice) ?? group.dice;
     // Disciple of Life counts the slot's level, not the spell's.

@@ -48,12 +48,13 @@ const MULTIPLIED = /^(.+)[*xX×](\d+)((?:[+-]\d+)*)$/;
 const within = (n: number, low: number, high: number) => n >= low && n <= high;
 
 /** Reads a dice expression; null when it is not one or breaks a limit. Rolls nothing. */
-export function parseDiceExpr(expr: unknown, opts: DiceOptions = {}): DiceExpr | null {
+export function parseDiceExpr(expr: unknown, opts?: DiceOptions | null): DiceExpr | null {
   if (typeof expr !== "string") return null;
+  const { allowKeep, allowMult, allowNames } = opts ?? {};
   const written = expr.replace(/\s+/g, "");
   if (!within(written.length, 1, TEXT_MAX)) return null;
 
-  const multiplied = opts.allowMult ? MULTIPLIED.exec(written) : null;
+  const multiplied = allowMult ? MULTIPLIED.exec(written) : null;
   const [, before = written, factor = "1", after = ""] = multiplied ?? [];
   const mult = Number(factor);
   const added = (after.match(/[+-]\d+/g) ?? []).map(Number);
@@ -81,7 +82,7 @@ export function parseDiceExpr(expr: unknown, opts: DiceOptions = {}): DiceExpr |
       if (keepEnd) {
         term.keep = Number(keepCount);
         term.high = keepEnd.toLowerCase() === "h";
-        if (!opts.allowKeep || multiplied || !within(term.keep, 1, term.n)) return null;
+        if (!allowKeep || multiplied || !within(term.keep, 1, term.n)) return null;
         spelled += `k${term.high ? "h" : "l"}${term.keep}`;
       }
       read.terms.push(term);
@@ -91,7 +92,7 @@ export function parseDiceExpr(expr: unknown, opts: DiceOptions = {}): DiceExpr |
       read.mod += sign * n;
       spelled = String(n);
     } else if (name) {
-      if (!opts.allowNames || multiplied || !within(name.length, 2, 40)) return null;
+      if (!allowNames || multiplied || !within(name.length, 2, 40)) return null;
       read.extra.push({ name, sign });
       spelled = name;
     }

@@ -4,6 +4,8 @@ import { APP_SITES, APP_WEB, packageOf, type SpaceId } from "../core/settings";
 import { installed, isNative, openStore } from "./native";
 import { SPACES, space, spaceLink, suiteOn } from "./suite";
 
+export { storeUrl } from "./native"; // for whoever lists the apps in another way
+
 /** One app of the suite. */
 export interface FamilyApp {
   id: SpaceId; // which app

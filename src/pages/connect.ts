@@ -337,8 +337,8 @@ export async function init(): Promise<void> {
 if (typeof document !== "undefined") {
   globalThis.__jwConnect = { resolveTarget, resolveJoinLink };
   part("joinBtn").addEventListener("click", join);
-  box().addEventListener("keydown", ({ key }) => {
-    if (key === "Enter") join();
+  box().addEventListener("keydown", ({ key, isComposing }) => {
+    if (key === "Enter" && !isComposing) join();
   });
   box().addEventListener("input", () => {
     setStatus("");

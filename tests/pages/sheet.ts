@@ -1,5 +1,6 @@
 // The whole Player app, with tabs that only say who is open and how often they were drawn.
 import { char } from "../../src/player/app/app";
+import { nameCharacter, startLocalCharacter } from "../../src/player/app/create";
 import { card, hint } from "../../src/player/app/parts";
 import { markDirty } from "../../src/player/app/save";
 import type { TabId, TabModule } from "../../src/player/app/tabs";
@@ -41,7 +42,7 @@ for (const [id, name] of NAMES) {
   });
 }
 
-const kit = { heroes: PREGENS, LocalStore, loadMonsters, markDirty, openStatblock };
+const kit = { heroes: PREGENS, LocalStore, loadMonsters, markDirty, nameCharacter, openStatblock, startLocalCharacter };
 export type SheetKit = typeof kit;
 Object.assign(globalThis, { kit });
 

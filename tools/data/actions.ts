@@ -1,5 +1,8 @@
 // The lines of a creature's actions: attacks, saves and Multiattack are worded from their figures, so that every
 // creature's lines read alike and the combat rules can read them back.
+import { ABILITY, DAMAGE } from "../../src/apps/codex/vocabulary";
+import { ABILS } from "../../src/core/board/limits";
+import type { AbilityCode } from "../../src/core/board/types";
 import type { DamageRow, MonsterAttackRow } from "../../src/player/data/rows";
 import {
   type Card,
@@ -14,7 +17,7 @@ import {
   type Year,
 } from "./cards";
 import type { Bestiary } from "./monsters";
-import { ABILITIES, ABILITY_NAMES, type Ability, capital, DAMAGE_TYPES, diceWithAverage, NUMBER_WORDS } from "./words";
+import { capital, diceWithAverage, listed, NUMBER_WORDS } from "./words";
 
 /** The creature whose parts are read. */
 export interface Creature {
@@ -32,7 +35,7 @@ interface Damage extends DamageRow {
 }
 
 interface Save {
-  ability: Ability;
+  ability: AbilityCode;
   dc: number;
   half: boolean;
 }
@@ -66,7 +69,7 @@ export function partText(part: Card, creature: Creature): string {
   const words: Words = (name) => {
     if (name === "name") return called;
     if (name === "dc") return save ? String(save.dc) : null;
-    if (name === "save") return save ? `DC ${save.dc} ${ABILITY_NAMES[save.ability]} saving throw` : null;
+    if (name === "save") return save ? `DC ${save.dc} ${ABILITY[save.ability]} saving throw` : null;
     if (name === "damage") return damageWords(damageOf(part, "damage", year), year) || null;
     return field(part, name, year);
   };
@@ -136,7 +139,7 @@ function prone(part: Card, year: Year): string {
   if (!value) return "";
   if (value === "yes") return year === 2014 ? " The target is knocked prone." : " The target has the Prone condition.";
   const save = saveOf(part, "knocks prone", year)!;
-  return ` If the target is a creature, it must succeed on a DC ${save.dc} ${ABILITY_NAMES[save.ability]} saving throw or be knocked prone.`;
+  return ` If the target is a creature, it must succeed on a DC ${save.dc} ${ABILITY[save.ability]} saving throw or be knocked prone.`;
 }
 
 /** "CON 11, half" with "then": damage that a save after the hit halves or averts */
@@ -144,7 +147,7 @@ function saveAfterHit(part: Card, year: Year): string {
   const save = saveOf(part, "hit save", year);
   if (!save) return "";
   const damage = damageWords(damageOf(part, "save damage", year), year);
-  return ` The target must make a DC ${save.dc} ${ABILITY_NAMES[save.ability]} saving throw, taking ${damage} on a failed save${save.half ? ", or half as much damage on a successful one" : ""}.`;
+  return ` The target must make a DC ${save.dc} ${ABILITY[save.ability]} saving throw, taking ${damage} on a failed save${save.half ? ", or half as much damage on a successful one" : ""}.`;
 }
 
 /** A save against damage: "save: DEX 19, half", "damage", and "area" or "targets". */
@@ -158,13 +161,13 @@ function saveLine(part: Card, creature: Creature): string | null {
   const targets = field(part, "targets", year);
   if (year === 2014) {
     const who = targets ? capital(targets) : `Each creature in a ${size}${wide ? ` that is ${wide}` : ""}`;
-    return `${who} must make a DC ${save.dc} ${ABILITY_NAMES[save.ability]} saving throw, taking ${damage} on a failed save${save.half ? ", or half as much damage on a successful one" : ""}.`;
+    return `${who} must make a DC ${save.dc} ${ABILITY[save.ability]} saving throw, taking ${damage} on a failed save${save.half ? ", or half as much damage on a successful one" : ""}.`;
   }
   const where = wide
     ? `${size.replace(" line", "-long")}, ${wide.replace(/^(\d+) feet wide$/, "$1-foot-wide")} Line`
     : size;
   const who = targets ?? `each creature in a ${where}`;
-  return `${ABILITY_NAMES[save.ability]} Saving Throw: DC ${save.dc}, ${who}. Failure: ${capital(damage)}.${save.half ? " Success: Half damage." : ""}`;
+  return `${ABILITY[save.ability]} Saving Throw: DC ${save.dc}, ${who}. Failure: ${capital(damage)}.${save.half ? " Success: Half damage." : ""}`;
 }
 
 /** "1 Bite, 2 Claw or 2 Longbow", with "first: Frightful Presence" for what may come before */
@@ -173,7 +176,7 @@ function multiattackLine(part: Card, creature: Creature): string | null {
   if (!value) return null;
   const first = field(part, "first", creature.year);
   const choices = value.split(" or ").map((choice) =>
-    joined(
+    listed(
       splitList(choice).map((one) => {
         const [, count = "", name = ""] = /^(\d) (.+)$/.exec(one) ?? [];
         const known = ["melee", "ranged", "", ...creature.card.parts.map((p) => bareName(p.name))];
@@ -187,17 +190,13 @@ function multiattackLine(part: Card, creature: Creature): string | null {
   return first ? `The ${creature.called} can use its ${first}. It then ${makes}` : `The ${creature.called} ${makes}`;
 }
 
-function joined(parts: readonly string[]): string {
-  return parts.length < 3 ? parts.join(" and ") : `${parts.slice(0, -1).join(", ")}, and ${parts.at(-1)}`;
-}
-
 /** "DEX 19, half" */
 function saveOf(part: Card, name: string, year: Year): Save | null {
   const value = field(part, name, year);
   if (!value || value === "yes") return null;
   const [, ability = "", dc = "", half] = /^([A-Z]{3}) (\d+)(, half)?$/.exec(value) ?? [];
   if (!dc) fault(part, `${name} "${value}" does not read like "DEX 19" or "DEX 19, half"`);
-  return { ability: oneOf(part, "the ability", ability as Ability, ABILITIES), dc: Number(dc), half: Boolean(half) };
+  return { ability: oneOf(part, "the ability", ability as AbilityCode, ABILS), dc: Number(dc), half: Boolean(half) };
 }
 
 /** "1d8+3 slashing or 1d10+3 slashing if used with two hands + 2d6 fire" */
@@ -210,7 +209,7 @@ function damageOf(part: Card, name: string, year: Year): Damage[] {
     .map((group, i) => {
       const [, join = "", dice = "", type = "", when = ""] = /^(\+|or) (\S+) (\w+)(?: (.+))?$/.exec(group.trim()) ?? [];
       if (!/^\d+(d\d+([+-]\d+)?)?$/.test(dice)) fault(part, `damage "${group.trim()}" does not read like "2d6+3 fire"`);
-      else oneOf(part, "the damage type", type, [...DAMAGE_TYPES, "varied"]);
+      else oneOf(part, "the damage type", type, [...DAMAGE, "varied"]);
       return { dice, type: type === "varied" ? null : type, joined: i === 0 ? "" : join === "+" ? "plus" : "or", when };
     });
 }

@@ -3,7 +3,7 @@
 
 /** The printing of the rules that a row belongs to. */
 export type Year = 2014 | 2024;
-export const YEARS: readonly Year[] = [2014, 2024];
+const YEARS: readonly Year[] = [2014, 2024];
 
 interface Field {
   name: string; // "range", or "range 2014" for one printing alone
@@ -31,7 +31,7 @@ export interface Fault {
 }
 
 /** What one run found. A text still to be written is no fault unless the run is strict. */
-export interface Findings {
+interface Findings {
   faults: Fault[];
   missing: Fault[];
 }
@@ -109,7 +109,7 @@ export type Words = (name: string) => string | null;
 const NO_WORDS: Words = () => null;
 
 /** Replaces "{2014 words|2024 words}" by the words of one printing, and "{name}" by what `words` gives for it. */
-export function fillIn(card: Card, text: string, year: Year, words: Words): string {
+function fillIn(card: Card, text: string, year: Year, words: Words): string {
   return text.replace(/\{([^{}]*)\}/g, (whole, inner: string) => {
     const bar = inner.indexOf("|");
     if (bar >= 0) return year === 2014 ? inner.slice(0, bar) : inner.slice(bar + 1);
@@ -191,6 +191,14 @@ export function origin(year: Year) {
 }
 
 export const edition = (year: Year): "classic" | "one" => (year === 2014 ? "classic" : "one");
+
+/** What every row of the catalogue begins with. */
+export const rowHead = (card: Card, year: Year) => ({
+  name: card.name,
+  ...origin(year),
+  edition: edition(year),
+  ua: false,
+});
 
 /** Reports fields that no reader asked for: a misspelt name would otherwise be lost in silence. */
 export function checkFields(cards: readonly Card[]): void {

@@ -1,4 +1,6 @@
 // content/classes/CLASS.md: the class in both printings, its subclasses, and a "##" for each feature.
+import { ABILS } from "../../src/core/board/limits";
+import type { AbilityCode } from "../../src/core/board/types";
 import type {
   AbilityKey,
   ClassRow,
@@ -21,6 +23,7 @@ import {
   numberField,
   oneOf,
   origin,
+  rowHead,
   splitList,
   textMissing,
   textOf,
@@ -28,7 +31,6 @@ import {
   yearsOf,
 } from "./cards";
 import { kitOf } from "./kits";
-import { ABILITIES, type Ability } from "./words";
 
 export const OPTION_TYPES: Readonly<Record<string, string>> = {
   EI: "Eldritch Invocation",
@@ -66,12 +68,9 @@ function classRow(card: Card, year: Year, subclassCards: readonly Card[], librar
   const slots = field(card, "slots", year);
   const subclasses = subclassCards.map((c) => subclassRow(c, year, library));
   return {
-    name: card.name,
-    ...origin(year),
-    edition: edition(year),
-    ua: false,
+    ...rowHead(card, year),
     hit_die: oneOf(card, "the hit die", need(card, "hit die", year), ["d6", "d8", "d10", "d12"]),
-    saves: list(card, "saves", year).map((s) => oneOf(card, "the save", s as Ability, ABILITIES)),
+    saves: list(card, "saves", year).map((s) => oneOf(card, "the save", s as AbilityCode, ABILS)),
     proficiencies: {
       armor: list(card, "armor", year),
       weapons: splitList(field(card, "weapons", year), /;\s*|,\s*/),
@@ -98,7 +97,7 @@ function minimumOf(card: Card, year: Year): MulticlassMinimum {
     Object.fromEntries(
       splitList(text).map((one) => {
         const [ability = "", score] = one.split(" ");
-        return [oneOf(card, "the ability", ability as Ability, ABILITIES).toLowerCase(), Number(score)];
+        return [oneOf(card, "the ability", ability as AbilityCode, ABILS).toLowerCase(), Number(score)];
       }),
     );
   const either = need(card, "minimum", year).split(" or ");
@@ -200,7 +199,7 @@ function castingOf(card: Card, year: Year, columns: readonly TableColumn[]): Cla
   if (!ability) return null;
   const counts = (...labels: string[]) => columns.find((c) => labels.includes(c.label))?.values.map(Number) ?? null;
   return {
-    ability: oneOf(card, "the ability", ability as Ability, ABILITIES).toLowerCase() as AbilityKey,
+    ability: oneOf(card, "the ability", ability as AbilityCode, ABILS).toLowerCase() as AbilityKey,
     progression: oneOf(card, "the progression", progression ?? "", ["full", "half", "pact"]),
     model: oneOf(card, "the model", model ?? "", ["known", "prepared", "pact-known", "pact-prepared"]),
     cantrips_known: counts("Cantrips Known", "Cantrips"),

@@ -71,6 +71,9 @@ function missesOf({ name, ours, theirs, facts = [] }: Pair): string[] {
   return [...wrong, ...(lost.length ? [`lost     ${name}: ${lost.join(", ")}`] : [])];
 }
 
+/** Fields that list things. */
+const FACTS = new Set(["materials", "equipment"]);
+
 /** Copied words in any text of the rules data. */
 function copied(book: Reference, files: ReadonlyMap<string, string>): string[] {
   const runs = runsIn(book.texts());
@@ -81,7 +84,7 @@ function copied(book: Reference, files: ReadonlyMap<string, string>): string[] {
     } else if (value && typeof value === "object") {
       const own = "name" in value && typeof value.name === "string" ? value.name : "";
       for (const [key, part] of Object.entries(value))
-        if (key !== "materials") look(part, own && own !== name ? `${name}, ${own}` : name); // a list of things is a fact
+        if (!FACTS.has(key)) look(part, own && own !== name ? `${name}, ${own}` : name);
     }
   };
   for (const [file, content] of files) look(JSON.parse(content), file.replace(".json", ""));

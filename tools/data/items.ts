@@ -1,5 +1,6 @@
 // content/items/ holds mundane gear, content/magic/ magic items. A weapon, an armour or a pack is worded from its figures;
 // "+1 Longsword" and its like are made from the plain item and the magic one.
+import { DAMAGE } from "../../src/apps/codex/vocabulary";
 import type { ItemRow } from "../../src/player/data/rows";
 import {
   type Card,
@@ -12,7 +13,7 @@ import {
   need,
   numberField,
   oneOf,
-  origin,
+  rowHead,
   splitList,
   textMissing,
   textOf,
@@ -20,7 +21,7 @@ import {
   type Year,
   yearsOf,
 } from "./cards";
-import { capital, DAMAGE_TYPES } from "./words";
+import { capital } from "./words";
 
 /** Each kind of item with the code that readers know it by. */
 const TYPES = new Map([
@@ -81,10 +82,7 @@ function gearRow(card: Card, year: Year, properties: ReadonlyMap<string, Card>):
   const type = need(card, "type", year);
   if (!TYPES.has(type)) fault(card, `the type "${type}" is not one of ${[...TYPES.keys()].join(", ")}`);
   const row: ItemRow = {
-    name: card.name,
-    ...origin(year),
-    edition: edition(year),
-    ua: false,
+    ...rowHead(card, year),
     type,
     type_code: TYPES.get(type) ?? null,
     rarity: "none",
@@ -118,7 +116,7 @@ function weaponFigures(card: Card, year: Year): Partial<ItemRow> {
   const [, one = null, type = null, two = null] =
     /^(\d+(?:d\d+)?) (\w+)(?:, (\d+d\d+) with two hands)?$/.exec(damage ?? "") ?? [];
   if (damage && !one) fault(card, `damage "${damage}" does not read like "1d8 slashing, 1d10 with two hands"`);
-  if (type) oneOf(card, "the damage type", type, DAMAGE_TYPES);
+  if (type) oneOf(card, "the damage type", type, DAMAGE);
   const properties = list(card, "properties", year);
   for (const name of properties) oneOf(card, "the property", name, PROPERTIES);
   return {
@@ -244,10 +242,7 @@ function magicRow(card: Card, group: Card | null, year: Year, plain: FindPlain, 
   const attunement = get("attunement");
   const charges = get("charges");
   const row: ItemRow = {
-    name: card.name,
-    ...origin(year),
-    edition: edition(year),
-    ua: false,
+    ...rowHead(card, year),
     type: basic?.type ?? type,
     type_code: basic?.type_code ?? (type ? (TYPES.get(type) ?? null) : null),
     rarity: oneOf(card, "the rarity", get("rarity") ?? "", RARITIES),
@@ -291,30 +286,38 @@ function magicText(card: Card, group: Card | null, year: Year, made: boolean): s
   return (kind && text && !made ? `${capital(kind)}. ` : "") + text.replace(/\s*TODO.*$/s, "");
 }
 
-/** "made from: Longsword, Rapier" with "named: Flame Tongue {base}": a row for each plain item, once for both printings. */
+/** "made from: Longsword, Rapier" with "named: Flame Tongue {base}": a row for each plain item, one for both printings where they agree. */
 function madeFrom(card: Card, gear: readonly ItemRow[], plain: FindPlain, group: Card | null = null): ItemRow[] {
   const years = group ? yearsOf(group) : yearsOf(card);
   const names = new Map<string, Year[]>();
   for (const year of years) {
     for (const name of pick(card, year, gear)) names.set(name, [...(names.get(name) ?? []), year]);
   }
-  return [...names].map(([base, printed]) => {
-    const year = printed[0]!;
-    const basic = plain(base, year);
-    const pattern = card.fields.find((f) => f.name === "named")?.value ?? `${card.name} {base}`;
-    card.read.add("named");
-    const row = magicRow(card, group, year, plain, true);
-    return tidy({
-      ...row,
-      name: pattern.replace("{base}", base),
-      srd_editions: printed.map((y) => (y === 2014 ? "5.1" : "5.2.1")),
-      type: basic?.type,
-      type_code: basic?.type_code,
-      ...(basic ? plainFigures(basic) : {}),
-      base_item: base,
-      generic_variant: card.name,
-      tags: [...(basic?.tags ?? []), "variant"],
-    });
+  return [...names].flatMap(([base, printed]) => {
+    const rows = printed.map((year) => madeRow(card, group, base, year, plain));
+    const [first, second] = rows;
+    return first && second && saysOf(first) === saysOf(second)
+      ? [{ ...first, srd_editions: rows.flatMap((row) => row.srd_editions ?? []) }]
+      : rows;
+  });
+}
+
+/** All that a row says of its thing, whatever the printing. */
+const saysOf = ({ source: _, srd_editions: __, edition: ___, ...row }: ItemRow) => JSON.stringify(row);
+
+function madeRow(card: Card, group: Card | null, base: string, year: Year, plain: FindPlain): ItemRow {
+  const basic = plain(base, year);
+  const pattern = card.fields.find((f) => f.name === "named")?.value ?? `${card.name} {base}`;
+  card.read.add("named");
+  return tidy({
+    ...magicRow(card, group, year, plain, true),
+    name: pattern.replace("{base}", base),
+    type: basic?.type,
+    type_code: basic?.type_code,
+    ...(basic ? plainFigures(basic) : {}),
+    base_item: base,
+    generic_variant: card.name,
+    tags: [...(basic?.tags ?? []), "variant"],
   });
 }
 

@@ -2,6 +2,7 @@
 // everyone. "4 Javelin" counts, "15 gp" is money, and words in quotation marks are no item of the catalogue.
 import type { EquipmentKit, ItemRow, KitEntry, KitGroup } from "../../src/player/data/rows";
 import { type Card, edition, fault, splitList, type Year } from "./cards";
+import { capital, listed, NUMBER_WORDS } from "./words";
 
 const CHOICES: Readonly<Record<string, string | string[]>> = {
   "any simple weapon": "weaponSimple",
@@ -33,30 +34,55 @@ export function kitOf(
       return { letter, things };
     });
     groups.push({ options: Object.fromEntries(options.map((o) => [o.letter, entries(part!, o.things, year, items)])) });
-    const said = options.map((o) =>
-      (o.letter === "_" ? o.things : `(${year === 2014 ? o.letter.toLowerCase() : o.letter}) ${o.things}`)
-        .replace(/"/g, "")
-        .replace(/ \[[^\]]*\]/g, ""),
-    );
-    words.push(
-      year === 2024 && options.length > 1
-        ? `Choose ${options.map((o) => o.letter).join(" or ")}: ${said.join("; or ")}`
-        : said.join(" or "),
-    );
+    words.push(lineOf(options, year));
   }
   return { groups, gold, text: background || !words.length ? null : words.join("\n") };
 }
 
+/** "(a) a Mace or (b) a Warhammer" in 2014, "Choose A or B: (A) Mace, Shield, and 7 GP; or (B) 110 GP" in 2024. */
+function lineOf(options: readonly { letter: string; things: string }[], year: Year): string {
+  const said = options.map(({ letter, things }) => {
+    const words = listed(thingsOf(things).map((thing) => wordsFor(thing, year)));
+    return letter === "_" ? capital(words) : `(${year === 2014 ? letter.toLowerCase() : letter}) ${words}`;
+  });
+  if (year === 2014 || said.length < 2) return listed(said, "or");
+  return `Choose ${listed(
+    options.map((o) => o.letter),
+    "or",
+  )}: ${said.slice(0, -1).join("; ")}; or ${said.at(-1)}`;
+}
+
+/** One thing in words: "two Daggers" in 2014, "2 Daggers" in 2024. Items keep their capitals, by which texts link to them. */
+function wordsFor(thing: string, year: Year): string {
+  if (/ gp$/.test(thing)) return thing.replace("gp", "GP");
+  const { count, special, name, label } = read(thing);
+  const [, bundle, size] = /^(.+) \((\d+)\)$/.exec(name) ?? []; // "Arrows (20)" is one thing to buy
+  const plain = bundle ?? label ?? special ?? name;
+  const qty = Number(size ?? count);
+  if (qty > 1) {
+    const many = `${plain.replace(/^any /, "")}${bundle ? "" : "s"}`;
+    return `${(year === 2014 && NUMBER_WORDS[qty]) || qty} ${many}`;
+  }
+  if (year === 2024) return label?.replace(/\b(?!of\b)[a-z]/g, (letter) => letter.toUpperCase()) ?? plain;
+  const one = /^any |(?:armor|mail|tools)$/i.test(plain) ? "" : /^[aeiou]/i.test(plain) ? "an " : "a ";
+  return one + plain;
+}
+
+const thingsOf = (things: string) => splitList(things, /, (?=(?:[^"]*"[^"]*")*[^"]*$)/);
+
+/** The parts of a thing as written: 4 Javelin, "sticks of incense", Book [prayer book]. */
+function read(thing: string) {
+  const [, count = 1, special, name = "", label] = /^(?:(\d+) )?(?:"(.+)"|(.+?)(?: \[(.+)\])?)$/.exec(thing) ?? [];
+  return { count: Number(count), special, name, label };
+}
+
 function entries(part: Card, things: string, year: Year, items: ReadonlyMap<string, ItemRow[]>): KitEntry[] {
-  return splitList(things, /, (?=(?:[^"]*"[^"]*")*[^"]*$)/).map((thing) => {
+  return thingsOf(things).map((thing) => {
     const money = /^([\d,]+) gp$/i.exec(thing);
     if (money) return { gp: Number(money[1]!.replace(/,/g, "")) };
-    const [, count, rest = ""] = /^(?:(\d+) )?(.+)$/.exec(thing) ?? [];
-    const qty = Number(count ?? 1);
-    const special = /^"(.+)"$/.exec(rest);
-    if (special) return { special: special[1]!, qty };
-    if (Object.hasOwn(CHOICES, rest)) return { choose: CHOICES[rest]!, qty };
-    const [, name = rest, label] = /^(.+?)(?: \[(.+)\])?$/.exec(rest) ?? [];
+    const { count: qty, special, name, label } = read(thing);
+    if (special) return { special, qty };
+    if (Object.hasOwn(CHOICES, name)) return { choose: CHOICES[name]!, qty };
     const rows = items.get(name.toLowerCase());
     const row = rows?.find((r) => r.edition === edition(year)) ?? rows?.[0];
     if (!row) fault(part, `there is no item "${name}"`);

@@ -1,23 +1,24 @@
 // content/monsters/FAMILY.md: one heading a creature, a "##" for each trait and action. Texts that many creatures share
 // stand once in content/monsters/shared.md.
+import { ABILS } from "../../src/core/board/limits";
+import type { AbilityCode } from "../../src/core/board/types";
 import type { MonsterRow, MonsterSpellBlock, TraitRow } from "../../src/player/data/rows";
 import { actionRow, type Creature, partText } from "./actions";
 import {
   type Card,
-  edition,
   fault,
   field,
   list,
   need,
   numberField,
   oneOf,
-  origin,
+  rowHead,
   splitList,
   type Year,
   yearsOf,
 } from "./cards";
 import { spellBlock } from "./monsterspells";
-import { ABILITIES, type Ability, average, modifier, SIZES, spacedDice } from "./words";
+import { average, modifier, SIZES, spacedDice } from "./words";
 
 const TYPES = [
   "Aberration",
@@ -88,10 +89,7 @@ function monsterRow(card: Card, year: Year, book: Bestiary): MonsterRow {
   const legendary = attacks.some((a) => a.name?.startsWith("Legendary: "));
 
   const row: MonsterRow = {
-    name: card.name,
-    ...origin(year),
-    edition: edition(year),
-    ua: false,
+    ...rowHead(card, year),
     size,
     type,
     base_type: base,
@@ -144,12 +142,12 @@ const isSpellcasting = (part: Card): boolean => part.fields.some((f) => f.name =
 const running = (entries: readonly TraitRow[]): string => entries.map((e) => `${e.name}. ${e.text}`).join("\n");
 
 /** "STR 25, DEX 10, CON 23, INT 16, WIS 15, CHA 19" */
-function scoresOf(card: Card, year: Year): Record<Ability, number> {
+function scoresOf(card: Card, year: Year): Record<AbilityCode, number> {
   const scores = { STR: 10, DEX: 10, CON: 10, INT: 10, WIS: 10, CHA: 10 };
   const given = splitList(need(card, "abilities", year));
   for (const part of given) {
     const [ability = "", score] = part.split(" ");
-    scores[oneOf(card, "the ability", ability as Ability, ABILITIES)] = Number(score);
+    scores[oneOf(card, "the ability", ability as AbilityCode, ABILS)] = Number(score);
   }
   if (given.length !== 6 || Object.values(scores).some((s) => !(s >= 1 && s <= 30)))
     fault(card, "needs six ability scores from 1 to 30");
@@ -171,7 +169,7 @@ function defences(card: Card, year: Year): string | null {
 }
 
 /** Passive Perception follows from Wisdom and the skill; a line "passive perception" states another. */
-function sensesOf(card: Card, year: Year, scores: Record<Ability, number>, skills: string | null): string {
+function sensesOf(card: Card, year: Year, scores: Record<AbilityCode, number>, skills: string | null): string {
   const skill = /Perception ([+-]\d+)/.exec(skills ?? "")?.[1];
   const passive = numberField(card, "passive perception", year) ?? 10 + (skill ? Number(skill) : modifier(scores.WIS));
   const senses = field(card, "senses", year);

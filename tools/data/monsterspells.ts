@@ -1,8 +1,11 @@
 // A creature's spellcasting: "caster: level 9, INT, DC 14, +6" and below it one line for each kind of use.
+import { ABILITY } from "../../src/apps/codex/vocabulary";
+import { ABILS } from "../../src/core/board/limits";
+import type { AbilityCode } from "../../src/core/board/types";
 import type { MonsterSpellBlock, TraitRow } from "../../src/player/data/rows";
 import type { Creature } from "./actions";
 import { type Card, fault, field, oneOf, splitList } from "./cards";
-import { ABILITIES, ABILITY_NAMES, type Ability, ordinal } from "./words";
+import { ordinal } from "./words";
 
 export interface Casting {
   block: MonsterSpellBlock;
@@ -19,7 +22,7 @@ export function spellBlock(part: Card, creature: Creature): Casting {
   const [, level, ability = "", dc, attack] =
     /^(?:level (\d+), )?([A-Z]{3})(?:, DC (\d+))?(?:, ([+-]\d+))?$/.exec(value) ?? [];
   if (!ability) fault(part, `caster "${value}" does not read like "level 9, INT, DC 14, +6"`);
-  const name = ABILITY_NAMES[oneOf(part, "the ability", ability as Ability, ABILITIES)];
+  const name = ABILITY[oneOf(part, "the ability", ability as AbilityCode, ABILS)];
   const classList = field(part, "list", year);
   const without = field(part, "without", year); // "material components"
 

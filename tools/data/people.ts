@@ -1,4 +1,5 @@
 // content/species, content/backgrounds.md, content/feats.md and content/options: who a character is and what it may pick.
+import { ABILS } from "../../src/core/board/limits";
 import type {
   AbilityKey,
   BackgroundRow,
@@ -13,7 +14,6 @@ import type {
 } from "../../src/player/data/rows";
 import {
   type Card,
-  edition,
   fault,
   field,
   hasField,
@@ -22,6 +22,7 @@ import {
   numberField,
   oneOf,
   origin,
+  rowHead,
   splitList,
   textMissing,
   textOf,
@@ -31,7 +32,6 @@ import {
 } from "./cards";
 import { type Library, OPTION_TYPES } from "./classes";
 import { kitOf } from "./kits";
-import { ABILITIES } from "./words";
 
 const orNull = <T>(values: T[]): T[] | null => (values.length ? values : null);
 
@@ -52,10 +52,7 @@ export function speciesRows(cards: readonly Card[], spells: ReadonlyMap<string, 
       const year = yearsOf(card)[0]!;
       const own = kinds.filter((k) => field(k, "kind of", year) === card.name && yearsOf(k).includes(year));
       return {
-        name: card.name,
-        ...origin(year),
-        edition: edition(year),
-        ua: false,
+        ...rowHead(card, year),
         size: need(card, "size", year),
         ...grantsOf(card, year, spells, null),
         subraces: own.map(
@@ -132,13 +129,10 @@ export function backgroundRows(cards: readonly Card[], library: Library, feats: 
     const given = list(card, "feat", year);
     for (const feat of given) if (!feats.has(feat.replace(/;.*$/, ""))) fault(card, `there is no feat "${feat}"`);
     const scores = list(card, "ability", year);
-    for (const a of scores) oneOf(card, "the ability", a, ABILITIES);
+    for (const a of scores) oneOf(card, "the ability", a, ABILS);
     const three = scores.join(", ");
     return {
-      name: card.name,
-      ...origin(year),
-      edition: edition(year),
-      ua: false,
+      ...rowHead(card, year),
       skills: list(card, "skills", year),
       tools: orNull(splitList(field(card, "tools", year), /;\s*/)),
       languages: orNull(list(card, "languages", year)),
@@ -162,10 +156,7 @@ export function featRows(cards: readonly Card[], spells: ReadonlyMap<string, str
       const category = field(card, "category", year);
       if (category) oneOf(card, "the category", category, ["O", "G", "EB", "FS"]);
       return {
-        name: card.name,
-        ...origin(year),
-        edition: edition(year),
-        ua: false,
+        ...rowHead(card, year),
         category,
         prerequisite: field(card, "needs", year),
         ability: field(card, "ability", year),
@@ -186,10 +177,7 @@ export function optionRows(cards: readonly Card[], spells: ReadonlyMap<string, s
       const needs = field(card, "needs", year);
       const cost = /^(\d+|varies) (.+)$/.exec(field(card, "costs", year) ?? "");
       const row: OptionalFeatureRow = {
-        name: card.name,
-        ...origin(year),
-        edition: edition(year),
-        ua: false,
+        ...rowHead(card, year),
         type: types[0] ?? null,
         types,
         type_label: OPTION_TYPES[types[0] ?? ""] ?? null,

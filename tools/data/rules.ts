@@ -1,6 +1,6 @@
 // content/rules/: conditions, diseases, actions, the glossary, and roll tables.
 import type { RollTableRow, RuleRow } from "../../src/player/data/rows";
-import { type Card, edition, fault, field, need, origin, textMissing, textOf, yearsOf } from "./cards";
+import { type Card, fault, field, need, origin, rowHead, textMissing, textOf, yearsOf } from "./cards";
 
 type Kind = "condition" | "status" | "disease";
 
@@ -11,10 +11,7 @@ export function ruleRows(cards: readonly Card[], kind: Kind | null): RuleRow[] {
       if (!text || text.includes("TODO")) textMissing(card);
       const time = field(card, "time", year);
       return {
-        name: card.name,
-        ...origin(year),
-        edition: edition(year),
-        ua: false,
+        ...rowHead(card, year),
         ...(kind ? { kind } : {}),
         ...(time ? { time } : {}),
         text: text.replace(/\s*TODO\s*/g, "\n\n").trim(),

@@ -1,9 +1,12 @@
 // content/spells/LEVEL.md: one heading a spell, for both printings.
-import type { FxShape, FxStyle } from "../../src/core/board/types";
+
+import { ABILITY, DAMAGE, SCHOOLS } from "../../src/apps/codex/vocabulary";
+import { DAMAGE_LOOK } from "../../src/combat/effects";
+import { ABILS, FX_STYLE_IDS } from "../../src/core/board/limits";
+import type { AbilityCode, FxShape, FxStyle } from "../../src/core/board/types";
 import type { SpellArea, SpellCast, SpellRow } from "../../src/player/data/rows";
 import {
   type Card,
-  edition,
   fault,
   field,
   flag,
@@ -11,7 +14,7 @@ import {
   list,
   need,
   oneOf,
-  origin,
+  rowHead,
   splitList,
   textMissing,
   textOf,
@@ -19,18 +22,7 @@ import {
   type Year,
   yearsOf,
 } from "./cards";
-import { ABILITIES, ABILITY_NAMES, type Ability, CLASSES, capital, compareNames, DAMAGE_TYPES, ordinal } from "./words";
-
-const SCHOOLS = [
-  "Abjuration",
-  "Conjuration",
-  "Divination",
-  "Enchantment",
-  "Evocation",
-  "Illusion",
-  "Necromancy",
-  "Transmutation",
-] as const;
+import { CLASSES, capital, compareNames, ordinal } from "./words";
 
 const AREA_WORDS: Readonly<Record<string, FxShape>> = {
   sphere: "circle",
@@ -44,29 +36,6 @@ const AREA_WORDS: Readonly<Record<string, FxShape>> = {
   line: "line",
   wall: "line",
 };
-const STYLES: readonly FxStyle[] = [
-  "fire",
-  "ice",
-  "lightning",
-  "poison",
-  "silence",
-  "fey",
-  "radiant",
-  "shadow",
-  "fog",
-  "darkness",
-];
-const DAMAGE_STYLE: Readonly<Record<string, FxStyle>> = {
-  fire: "fire",
-  cold: "ice",
-  lightning: "lightning",
-  thunder: "lightning",
-  acid: "poison",
-  poison: "poison",
-  necrotic: "shadow",
-  radiant: "radiant",
-};
-
 const LASTS = /^(Instantaneous|special|until dispelled( or triggered)?|(up to )?\d+ (round|minute|hour|day)s?)$/i;
 const TIERS = [5, 11, 17];
 
@@ -88,10 +57,7 @@ function spellRow(card: Card, level: number, year: Year): SpellRow {
     fault(card, `components "${parts}" and materials do not fit together`);
   const when = field(card, "trigger", year);
   const row: SpellRow = {
-    name: card.name,
-    ...origin(year),
-    edition: edition(year),
-    ua: false,
+    ...rowHead(card, year),
     level,
     school: oneOf(card, "the school", need(card, "school", year), SCHOOLS),
     casting_time: (field(card, "time", year) ?? "1 action") + (when ? `, which you take when ${when}` : ""),
@@ -131,7 +97,7 @@ function damageOf(card: Card, year: Year): Damage[] | null {
   return splitList(value, / \+ /).map((group) => {
     const [, dice = "", type = ""] = /^(\S+) (\w+)$/.exec(group) ?? [];
     if (!/^\d+(d\d+([+-]\d+)?)?$/.test(dice)) fault(card, `damage "${group}" does not read like "8d6 fire"`);
-    else oneOf(card, "the damage type", type, [...DAMAGE_TYPES, "varied"]);
+    else oneOf(card, "the damage type", type, [...DAMAGE, "varied"]);
     return { dice, type: type === "varied" ? null : type };
   });
 }
@@ -146,7 +112,9 @@ function areaOf(card: Card, year: Year, damageType: string | null): SpellArea | 
     fault(card, `area "${value}" does not read like "20-foot sphere"`);
     return null;
   }
-  const style = look ? oneOf(card, "the look", look as FxStyle, STYLES) : (DAMAGE_STYLE[damageType ?? ""] ?? "fey");
+  const style = look
+    ? oneOf(card, "the look", look as FxStyle, FX_STYLE_IDS)
+    : (DAMAGE_LOOK.get(damageType ?? "") ?? "fey");
   return { shape, ft: Number(feet), style };
 }
 
@@ -155,9 +123,9 @@ function castOf(card: Card, year: Year, damage: Damage[] | null): SpellCast | nu
   const attack = field(card, "attack", year);
   if (attack !== null) oneOf(card, "the attack", attack, ["melee", "ranged", "none"]);
   const [save = null, success] = list(card, "save", year);
-  if (save) oneOf(card, "the save", save, [...ABILITIES, "none"]);
+  if (save) oneOf(card, "the save", save, [...ABILS, "none"]);
   if (success && success !== "half") fault(card, `the save's "${success}" is not "half"`);
-  const ability = save === "none" ? null : (save as Ability | null);
+  const ability = save === "none" ? null : (save as AbilityCode | null);
   const attacks = attack !== null && attack !== "none";
   if (!attacks && !ability && !damage) return null;
   return { attack: attacks, save: ability, dmg: damage ?? [], halfOnSave: success === "half" };
@@ -229,9 +197,9 @@ function checkFigures(card: Card, row: SpellRow): void {
     if (group.type && !text.toLowerCase().includes(group.type))
       fault(card, `the ${year} text does not name ${group.type} damage`);
   }
-  const save = row.cast?.save as Ability | null | undefined;
-  if (save && !new RegExp(`${ABILITY_NAMES[save]} (saving throw|save)`, "i").test(text))
-    fault(card, `the ${year} text does not name its ${ABILITY_NAMES[save]} saving throw`);
+  const save = row.cast?.save as AbilityCode | null | undefined;
+  if (save && !new RegExp(`${ABILITY[save]} (saving throw|save)`, "i").test(text))
+    fault(card, `the ${year} text does not name its ${ABILITY[save]} saving throw`);
   if (row.cast?.attack && !/spell attack/i.test(text)) fault(card, `the ${year} text does not name its spell attack`);
 }
 

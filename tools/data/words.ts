@@ -1,50 +1,5 @@
 // The vocabulary of the rules that several kinds of rows share, and how figures are worded.
 
-export const ABILITIES = ["STR", "DEX", "CON", "INT", "WIS", "CHA"] as const;
-export type Ability = (typeof ABILITIES)[number];
-export const ABILITY_NAMES: Record<Ability, string> = {
-  STR: "Strength",
-  DEX: "Dexterity",
-  CON: "Constitution",
-  INT: "Intelligence",
-  WIS: "Wisdom",
-  CHA: "Charisma",
-};
-export const DAMAGE_TYPES = [
-  "acid",
-  "bludgeoning",
-  "cold",
-  "fire",
-  "force",
-  "lightning",
-  "necrotic",
-  "piercing",
-  "poison",
-  "psychic",
-  "radiant",
-  "slashing",
-  "thunder",
-] as const;
-export const SKILLS = [
-  "acrobatics",
-  "animal handling",
-  "arcana",
-  "athletics",
-  "deception",
-  "history",
-  "insight",
-  "intimidation",
-  "investigation",
-  "medicine",
-  "nature",
-  "perception",
-  "performance",
-  "persuasion",
-  "religion",
-  "sleight of hand",
-  "stealth",
-  "survival",
-] as const;
 export const SIZES = ["Tiny", "Small", "Medium", "Large", "Huge", "Gargantuan"] as const;
 export const CLASSES = [
   "Barbarian",
@@ -88,6 +43,10 @@ export const spacedDice = (dice: string): string => dice.replace(/\s/g, "").repl
 /** "2d6+3" with its average: "10 (2d6 + 3)"; a plain number alone. */
 export const diceWithAverage = (dice: string): string =>
   dice.includes("d") ? `${Math.max(1, average(dice))} (${spacedDice(dice)})` : dice;
+
+/** "a, b, and c" */
+export const listed = (parts: readonly string[], word = "and"): string =>
+  parts.length < 3 ? parts.join(` ${word} `) : `${parts.slice(0, -1).join(", ")}, ${word} ${parts.at(-1)}`;
 
 export const NUMBER_WORDS = ["no", "one", "two", "three", "four", "five", "six", "seven", "eight", "nine", "ten"];
 

@@ -241,6 +241,24 @@ describe.skipIf(!existsSync(new URL("spells.json", DATA)))("the whole SRD", () =
     expect(found(engine, "zzzz")).toEqual([]);
   });
 
+  test.each([
+    ["ac of goblin", "Goblin 5"],
+    ["what does restrained do", "Restrained 0"],
+    ["how does grappling work", "Grappled 1"],
+    ["dodge action", "Dodge 5"],
+    ["healing potion price", "Potion of Healing 5"],
+    ["wizard spells level 3", "Fly 5"],
+    ["cr 5 dragon", "Half-Dragon 5"],
+    ["temp hp", "Temporary Hit Points 0"],
+    ["wildshape", "Wild Shape 4"],
+    ["animate ded", "Animate Dead 4"],
+  ])("a question at the table: %s", (q, first) => expect(found(engine, q)[0]).toBe(first));
+
+  test("a kind in a query is the kind that is wanted", () => {
+    expect(engine.search("poison immune monsters").groups[0]?.kind).toBe("monster");
+    expect(found(engine, "fire spells")[0]).toBe("Fireball 5");
+  });
+
   test("every entry has a line, a record and its place", () => {
     const odd = Array.from({ length: engine.size() }, (_, id) => engine.get(id)!).filter(
       ({ meta, record, printings, extra }) =>

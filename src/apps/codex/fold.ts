@@ -25,3 +25,13 @@ export function stem(word: string): string {
 export function tokens(text: unknown): string[] {
   return foldedWords(text).map(stem);
 }
+
+/** What several forms of a word have in common: "grappling", "grappled" and "grapple" are one. */
+export function rootOf(word: string): string {
+  return word.replace(/(?<=...)(?:ing|ed|e)$/, "");
+}
+
+/** The same for each of the words. */
+export function formOf(words: string): string {
+  return words.split(" ").map(rootOf).join(" ");
+}

@@ -21,8 +21,8 @@ const linker = makeLinker([
 ] satisfies LinkDictRow[]);
 
 /** The links of a text in angle brackets, each with its id. */
-function shown(text: string, { self = -1, group = "", seen = new Set<number>() } = {}): string {
-  const pieces = linkify(linker, text, { self, group, seen });
+function shown(text: string, context: Partial<Parameters<typeof linkify>[2]> = {}): string {
+  const pieces = linkify(linker, text, { self: -1, group: "", seen: new Set(), ...context });
   expect(pieces.map((piece) => piece.s).join("")).toBe(text);
   return pieces.map((piece) => (piece.t === "link" ? `<${piece.s} ${piece.id}>` : piece.s)).join("");
 }
@@ -41,11 +41,16 @@ test.each([
   ["bright  light, bright\nlight", "bright  light, bright\nlight"],
   ["An Aura of Protection, a Channel Divinity", "An <Aura of Protection 13>, a <Channel Divinity 11>"],
   ["Raise a Shield", "Raise a <Shield 15>"],
-])("names in %j", (text, expected) => expect(shown(text)).toBe(expected));
+  ["its Light Aura, the Umbral Goblin, a Shield of Dawn, the Light property", null],
+])("names in %j", (text, expected) => expect(shown(text)).toBe(expected ?? text));
+
+test("a list of things of one kind names nothing else", () => {
+  expect(shown("Shield, Mace", { only: "item" })).toBe("<Shield 14>, Mace");
+});
 
 test("a record links to its own class first, and never to itself", () => {
   expect(shown("your Channel Divinity", { group: "Paladin" })).toBe("your <Channel Divinity 12>");
-  expect(shown("your Channel Divinity", { group: "Paladin", self: 12 })).toBe("your <Channel Divinity 11>");
+  expect(shown("your Channel Divinity", { group: "Paladin", self: 12 })).toBe("your Channel Divinity");
   expect(shown("casting Fireball", { self: 4 })).toBe("casting Fireball");
   expect(linkify(null, "Fireball", { self: -1, group: "", seen: new Set() })).toEqual([{ t: "text", s: "Fireball" }]);
   expect(linkify(makeLinker(null), null, { self: -1, group: "", seen: new Set() })).toEqual([{ t: "text", s: "" }]);

@@ -92,13 +92,16 @@ interface Mention {
   start: number;
   end: number;
   size: number; // words
+  isListed: boolean; // the text is a list of names, where none begins a sentence
 }
+
+type LinkContext = Pick<RenderContext, "self" | "group" | "seen" | "only">;
 
 /** Finds the names in a text. Each entry is linked once a record, which is what `seen` remembers, and none to itself. */
 export function linkify(
   linker: Linker | null,
   text: string | null | undefined,
-  context: Pick<RenderContext, "self" | "group" | "seen">,
+  context: LinkContext,
 ): (TextPiece | LinkPiece)[] {
   const whole = text ?? "";
   if (!linker?.phrases.size || !whole) return [{ t: "text", s: whole }];
@@ -113,7 +116,7 @@ export function linkify(
     }
     const { mention, target } = found;
     k += mention.size; // a name's words are never tried as shorter names
-    if (context.seen.has(target.id)) continue;
+    if (target.id === context.self || context.seen.has(target.id)) continue;
     context.seen.add(target.id);
     if (mention.start > done) pieces.push({ t: "text", s: whole.slice(done, mention.start) });
     pieces.push({ t: "link", s: whole.slice(mention.start, mention.end), id: target.id, kind: target.kind });
@@ -138,7 +141,7 @@ function longestName(
   text: string,
   words: readonly Word[],
   k: number,
-  { self, group }: Pick<RenderContext, "self" | "group">,
+  { group, only }: LinkContext,
 ): { mention: Mention; target: LinkCandidate } | null {
   const { whole, key } = words[k]!;
   const longest = firsts.get(whole) ?? (firsts.has(key) ? 1 : 0);
@@ -148,9 +151,9 @@ function longestName(
   for (let size = apart < 0 ? run.length : apart; size > 0; size -= 1) {
     const last = run[size - 1]!;
     const phrase = [...run.slice(0, size - 1).map((word) => word.whole), last.key].join(" ");
-    const mention = { text, start: run[0]!.start, end: last.end, size };
-    const meant =
-      phrases.get(phrase)?.filter((candidate) => candidate.id !== self && isMeant(candidate, mention)) ?? [];
+    const mention = { text, start: run[0]!.start, end: last.end, size, isListed: only !== undefined };
+    const named = phrases.get(phrase)?.filter(({ kind }) => !only || kind === only) ?? [];
+    const meant = named.filter((candidate) => isMeant(candidate, mention));
     const [likeliest] = meant;
     if (!likeliest) continue;
     const own = group && meant.find((other) => other.kind === likeliest.kind && other.group === group);
@@ -163,17 +166,31 @@ function longestName(
 const isNext = (text: string, word: Word, next: Word): boolean =>
   next.start === word.over + 1 && /[ \u00a0]/.test(text[word.over] ?? "");
 
+const STARTS_SENTENCE = /^\s*$|[.!?:;\n]["”)]?\s*$/;
+
 const isMeant = (candidate: LinkCandidate, mention: Mention): boolean =>
   candidate.rule.split("|").some((rule) => {
     if (rule === "ci") return true;
     return rule === "title" ? isTitle(candidate, mention) : isFollowedBy(rule.replace("suffix:", ""), mention);
   });
 
-/** Whether a mention has the capitals of the name. A single word has one at the start of any sentence, where it says nothing. */
-function isTitle({ words }: LinkCandidate, { text, start, end, size }: Mention): boolean {
+/**
+ * Whether a mention has the capitals of the name. A single word has one at the start of any sentence, where it says nothing,
+ * and within a longer name, where it says something else.
+ */
+function isTitle({ words }: LinkCandidate, { text, start, end, size, isListed }: Mention): boolean {
   const written = text.slice(start, end).split(/[ \u00a0]/);
   const hasCapitals = words.every((word, i) => !/^[A-Z]/.test(word) || /^[A-Z]/.test(written[i] ?? "A"));
-  return hasCapitals && (size > 1 || !/^\s*$|[.!?:;\n]["”)]?\s*$/.test(text.slice(Math.max(0, start - 6), start)));
+  if (!hasCapitals || size > 1) return hasCapitals;
+  const startsSentence = !isListed && STARTS_SENTENCE.test(text.slice(Math.max(0, start - 6), start));
+  return !startsSentence && !isInName(text, start, end);
+}
+
+/** "a Fear Aura", "two Umbral Dagger attacks", "the Book of Shadows", "the Light property". */
+function isInName(text: string, start: number, end: number): boolean {
+  if (/^ (?:(?:of )?[A-Z][a-z]|property\b)/.test(text.slice(end, end + 10))) return true;
+  const [, before] = /^(.*?)[A-Z][a-z'’]+ $/s.exec(text.slice(Math.max(0, start - 30), start)) ?? [];
+  return before !== undefined && !STARTS_SENTENCE.test(before);
 }
 
 /** "the Hide action", "the Hide or Search action", "the Light cantrip". */

@@ -1,14 +1,15 @@
 // A record as a page to read. Whatever stands in it is set as text, so a stranger's record can add nothing else.
 import { record as fieldsOf } from "../../core/board/read";
 import { el, h } from "../shared/shell";
+import { backgroundFacts, featWords } from "./backgrounds";
 import type { CorpusRecord, EntryView, KindId } from "./corpus";
 import { numberOf, textOf, textsOf } from "./fields";
-import { fact, facts, NONE, subLine } from "./render/blocks";
+import { fact, facts, NONE, namesFact, subLine } from "./render/blocks";
 import { classPage, featurePage, speciesPage, subclassPage } from "./render/classes";
 import { statBlock } from "./render/monster";
-import { nameList, type RenderContext, refLink, richText } from "./render/prose";
+import { type RenderContext, refLink, richText } from "./render/prose";
 import { tablePage } from "./render/rolltable";
-import { abilityWords, capital, prerequisiteWords } from "./render/words";
+import { abilityWords, capital, countedWords, prerequisiteWords } from "./shorthand";
 import { FEAT_CATEGORY, gp, itemLine, sourceLabel, sourceYear, spellLevelLine } from "./vocabulary";
 
 export { type RenderContext, refLink, untag } from "./render/prose";
@@ -30,19 +31,16 @@ const spellCard: Layout = (host, spell, ctx) => {
   const flags = [spell.ritual && "Ritual", spell.concentration && "Concentration"].filter(Boolean);
   subLine(host, [spellLevelLine(spell), ...flags].join(" · "));
   const materials = textOf(spell.materials);
+  const things: RenderContext = { ...ctx, only: "item" };
   facts(
     host,
     fact("Casting time", capital(textOf(spell.casting_time)) || NONE, ctx),
     fact("Range", textOf(spell.range) || NONE, ctx),
-    fact("Components", (textOf(spell.components) || NONE) + (materials && ` (${materials})`), ctx),
+    fact("Components", (textOf(spell.components) || NONE) + (materials && ` (${materials})`), things),
     fact("Duration", spellDuration(spell), ctx),
   );
   richText(host, textOf(spell.description), ctx);
-  const classes = textsOf(spell.classes);
-  if (!classes.length) return;
-  const names = el("dd");
-  nameList(names, classes, "class", ctx);
-  facts(host, [el("dt", null, "Classes"), names]);
+  facts(host, namesFact("Classes", textsOf(spell.classes), "class", ctx));
 };
 
 /** The plain item that a variant is made from, as a link where the corpus has it. */
@@ -60,11 +58,12 @@ const itemCard: Layout = (host, item, ctx) => {
   const range = textOf(item.range);
   const ac = textOf(item.ac);
   const weight = numberOf(item.weight);
+  const contents = textsOf(item.pack_contents).join(", ");
   facts(
     host,
     fact("Damage", damage && hits, ctx),
     fact("Range", range && `${range} ft`),
-    fact("Properties", textsOf(item.properties).join(", "), ctx),
+    fact("Properties", textsOf(item.properties).join(", "), { ...ctx, only: "rule" }),
     fact("Armor Class", ac && ac + (/shield/i.test(textOf(item.type)) ? " (added)" : "")),
     fact("Strength", textOf(item.strength)),
     fact("Stealth", item.stealth_disadvantage ? "Disadvantage" : "", ctx),
@@ -72,9 +71,10 @@ const itemCard: Layout = (host, item, ctx) => {
     fact("Cost", gp(item.value_gp)),
     fact("Weight", weight ? `${weight} lb` : ""),
     baseItem(textOf(item.base_item), ctx),
-    fact("Contents", textsOf(item.pack_contents).join(", "), ctx),
+    fact("Contents", countedWords(contents), { ...ctx, only: "item" }),
   );
   const words = textOf(item.text);
+  if (contents && words === `Holds ${contents}.`) return;
   if (words.trim()) richText(host, words, ctx);
   else host.append(el("p", "sub", "The SRD gives this item a cost and weight but no further rules."));
 };
@@ -83,7 +83,7 @@ const feat: Layout = (host, record, ctx) => {
   subLine(host, FEAT_CATEGORY.get(textOf(record.category)) ?? "Feat");
   facts(
     host,
-    fact("Prerequisite", prerequisiteWords(textOf(record.prerequisite)), ctx),
+    fact("Prerequisite", capital(prerequisiteWords(textOf(record.prerequisite))), ctx),
     fact("Ability score", abilityWords(textOf(record.ability)), ctx),
   );
   richText(host, textOf(record.text), ctx);
@@ -91,7 +91,17 @@ const feat: Layout = (host, record, ctx) => {
 
 const option: Layout = (host, record, ctx) => {
   subLine(host, textOf(record.type_label) || "Class option");
-  facts(host, fact("Prerequisite", capital(textOf(record.prerequisite)), ctx));
+  facts(host, fact("Prerequisite", capital(prerequisiteWords(textOf(record.prerequisite))), ctx));
+  richText(host, textOf(record.text), ctx);
+};
+
+const background: Layout = (host, record, ctx) => {
+  subLine(host, "Background");
+  const feats = textsOf(record.feats).map(featWords);
+  const rows = backgroundFacts(record).map(([label, value]) =>
+    label === "Feat" ? namesFact(label, feats, "feat", ctx) : fact(label, value, { ...ctx, only: "item" }),
+  );
+  facts(host, ...rows);
   richText(host, textOf(record.text), ctx);
 };
 
@@ -119,7 +129,7 @@ const LAYOUTS: ReadonlyMap<string, Layout> = new Map<KindId, Layout>([
   ["feat", feat],
   ["option", option],
   ["action", action],
-  ["background", prose("Background")],
+  ["background", background],
   ["condition", prose("Condition")],
   ["disease", prose("Disease")],
 ]);

@@ -91,7 +91,11 @@ test.each<[KindId, CorpusRecord, string]>([
     },
     "d4 | Fate\n1 | Good\n2–4 | Bad",
   ],
-  ["feat", { prerequisite: "level 4", text: "Strong." }, "Meta\nPrerequisite: level 4\n\nStrong."],
+  [
+    "feat",
+    { prerequisite: "level 4+; STR 13+", text: "Strong." },
+    "Meta\nPrerequisite: Level 4+, Strength 13+\n\nStrong.",
+  ],
 ])("a card of kind %s", (kind, record, expected) => expect(card(kind, record, "Meta")).toBe(expected));
 
 test("a card names its own printing", () => {

@@ -1,9 +1,11 @@
 // An entry as plain text, to be pasted into any message.
 import { record as asRecord } from "../../core/board/read";
 import { crText, fmtMod, mod } from "../../player/data/data";
+import { backgroundFacts } from "./backgrounds";
 import type { CorpusRecord, EntryView, KindId, PrintingCode } from "./corpus";
 import { listOf, numberOf, recordsOf, textOf, textsOf } from "./fields";
 import { untag } from "./render";
+import { capital, prerequisiteWords } from "./shorthand";
 import { gp, itemLine, sourceLabel, spellLevelLine } from "./vocabulary";
 
 /** The words that the licence asks for, by printing. */
@@ -61,8 +63,14 @@ type Card = (record: CorpusRecord, meta: string) => string[];
 
 const otherCard: Card = (record, meta) => [
   ...(meta ? [meta] : []),
-  ...labelled("Prerequisite", record.prerequisite),
+  ...labelled("Prerequisite", capital(prerequisiteWords(textOf(record.prerequisite)))),
   ...paragraph(record.text),
+];
+
+const backgroundCard: Card = (background, meta) => [
+  ...(meta ? [meta] : []),
+  ...backgroundFacts(background).flatMap(([label, value]) => labelled(label, value)),
+  ...paragraph(background.text),
 ];
 
 const spellCard: Card = (spell) => {
@@ -144,4 +152,5 @@ const CARDS: ReadonlyMap<KindId, Card> = new Map([
   ["subclass", subclassCard],
   ["species", speciesCard],
   ["table", tableCard],
+  ["background", backgroundCard],
 ]);

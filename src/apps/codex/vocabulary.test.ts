@@ -37,7 +37,7 @@ test("the lines say what a thing is", () => {
   ];
   expect(items.map(itemLine)).toEqual([
     "Rare wondrous item, requires attunement by a wizard",
-    "Varies wand, requires attunement",
+    "Wand, rarity varies, requires attunement",
     "Uncommon magic item",
     "Simple melee weapon",
     "Adventuring Gear",

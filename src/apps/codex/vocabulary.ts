@@ -1,7 +1,6 @@
 // The words for what the corpus holds, and the lines that say what an entry is.
 // Challenge ratings and spell levels are written by the rules catalogue (crText and SPELL_ORD in player/data/data).
 import type { AbilityCode } from "../../core/board/types";
-import type { DamageType } from "../../player/rules/types";
 import type {
   AlignmentName,
   CastTimeId,
@@ -15,6 +14,8 @@ import type {
   SpellSchool,
 } from "./corpus";
 import { listOf, numberOf, recordsOf, textOf } from "./fields";
+
+export { DAMAGE_TYPES as DAMAGE } from "../../player/data/damage";
 
 export interface KindInfo {
   id: KindId;
@@ -93,23 +94,6 @@ export const SCHOOLS: readonly SpellSchool[] = [
   "Illusion",
   "Necromancy",
   "Transmutation",
-];
-
-/** Damage types. */
-export const DAMAGE: readonly DamageType[] = [
-  "acid",
-  "bludgeoning",
-  "cold",
-  "fire",
-  "force",
-  "lightning",
-  "necrotic",
-  "piercing",
-  "poison",
-  "psychic",
-  "radiant",
-  "slashing",
-  "thunder",
 ];
 
 /** Names of the abilities. */
@@ -240,7 +224,7 @@ export function spellLevelLine(spell: CorpusRecord): string {
 export function itemLine(item: CorpusRecord): string {
   const [rarity, type] = [rarityOf(item), textOf(item.type)];
   const note = textOf(item.attunement_note);
-  const what = rarity === "none" ? mundaneWords(item, type) : `${RARITY_LABEL[rarity]} ${magicWords(item, type)}`;
+  const what = rarity === "none" ? mundaneWords(item, type) : magicWords(item, type, rarity);
   return item.attunement ? `${what}, requires attunement${note && ` ${note}`}` : what;
 }
 
@@ -250,9 +234,10 @@ function mundaneWords(item: CorpusRecord, type: string): string {
   return category ? `${category[0]?.toUpperCase()}${category.slice(1)} ${type.toLowerCase()}` : type;
 }
 
-function magicWords(item: CorpusRecord, type: string): string {
-  if (type) return type.toLowerCase();
-  return listOf(item.tags).includes("wondrous") ? "wondrous item" : "magic item";
+function magicWords(item: CorpusRecord, type: string, rarity: RarityId): string {
+  const what = type.toLowerCase() || (listOf(item.tags).includes("wondrous") ? "wondrous item" : "magic item");
+  if (rarity !== "varies") return `${RARITY_LABEL[rarity]} ${what}`;
+  return `${what[0]?.toUpperCase()}${what.slice(1)}, rarity varies`;
 }
 
 /** An item's rarity: a magic item without one varies, a mundane one has none. */

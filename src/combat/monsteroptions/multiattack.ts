@@ -1,4 +1,5 @@
 // How many attacks a Multiattack gives. Stat blocks tell it in a sentence, with variants after "or", "if" and "alternatively".
+import { asText } from "../../core/geo";
 
 const NUMBERS = ["one", "two", "three", "four", "five", "six", "seven", "eight"];
 const NUMBER = NUMBERS.join("|");
@@ -14,8 +15,10 @@ const isConditional = (clause: string) =>
   /\b(?:if|while|when)\b/i.test(without(without(clause, /\([^)]*\)/g), /,? if available\b/gi));
 
 /** How many attacks and uses a Multiattack's text gives, at least 1. */
-export function multiattackCount(text: string): number {
-  const counted = text.split(/\.\s+/).filter((sentence) => /\b(?:makes?|uses)\b/.test(sentence));
+export function multiattackCount(text: string | null | undefined): number {
+  const counted = asText(text)
+    .split(/\.\s+/)
+    .filter((sentence) => /\b(?:makes?|uses)\b/.test(sentence));
   let count = 0;
   counted.forEach((sentence, i) => {
     if (i === 0) count = sentenceCount(sentence);
@@ -67,7 +70,7 @@ function usesCount(part: string): number {
 
 /** The Multiattack that a stat block has only in its prose, or null. */
 export function proseMultiattack(actions: string | null | undefined): { text: string; n: number } | null {
-  const text = /\bMultiattack[.:]([^.]*)/i.exec(actions ?? "")?.[1]?.trim();
+  const text = /\bMultiattack[.:]([^.]*)/i.exec(asText(actions))?.[1]?.trim();
   if (!text) return null;
   if (/\bmakes?\b/i.test(text)) return { text, n: multiattackCount(text) };
   // Short notes, such as "Two Sting strikes, or one Sting + Web Shot".

@@ -1,7 +1,7 @@
 // The initiative tracker.
 import { clamp } from "../geo";
 import { COMBAT_MAX } from "./limits";
-import { dictionary, flag, isNumber, isRecord, present, record, text, trimmed, whole } from "./read";
+import { dictionary, flag, isNumber, isRecord, ownerTag, present, record, text, trimmed, whole } from "./read";
 import type { BoardCombat, BoardState, CombatRow, PcUse, Turn, TurnDeeds } from "./types";
 
 const REVISION_MAX = 1_000_000_000;
@@ -47,7 +47,7 @@ function readRow(raw: unknown): CombatRow | null {
     miniId: typeof r.miniId === "string" && r.miniId ? r.miniId : null,
     name,
     init: whole(r.init, -20, 99, 0),
-    charId: text(r.charId, 40) || undefined,
+    charId: ownerTag(r.charId) || undefined,
     reseat: flag(r.reseat),
     skip: flag(r.skip),
   });

@@ -53,10 +53,10 @@ export function drawFog(
   geo: Geo,
   w: number,
   h: number,
-  opts: FogPaint = {},
+  opts?: FogPaint | null,
 ): void {
   if (!fog?.on) return;
-  const dpr = opts.dpr || 1;
+  const dpr = opts?.dpr || 1;
   const width = Math.max(1, Math.round(w * dpr));
   const height = Math.max(1, Math.round(h * dpr));
   layer ??= document.createElement("canvas");
@@ -66,7 +66,7 @@ export function drawFog(
   if (!fogCtx) return; // a device out of drawing memory; the next paint tries again
 
   fogCtx.setTransform(1, 0, 0, 1, 0, 0);
-  fogCtx.fillStyle = opts.color || "#000";
+  fogCtx.fillStyle = opts?.color || "#000";
   fogCtx.clearRect(0, 0, width, height);
   fogCtx.fillRect(0, 0, width, height);
   for (const op of fog.ops) {
@@ -85,7 +85,7 @@ export function drawFog(
 
   ctx.save();
   ctx.setTransform(1, 0, 0, 1, 0, 0);
-  ctx.globalAlpha = opts.alpha ?? 1;
+  ctx.globalAlpha = opts?.alpha ?? 1;
   ctx.drawImage(layer, 0, 0, ctx.canvas.width, ctx.canvas.height);
   ctx.restore();
 }

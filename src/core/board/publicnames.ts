@@ -8,12 +8,13 @@ export const CREATURE_NAME = "Creature";
 const TAG_MAX = 99;
 
 const isTag = (tag: unknown): tag is number => typeof tag === "number" && tag >= 1 && tag <= TAG_MAX;
+const nameOn = (one: { name?: unknown } | null | undefined) => (typeof one?.name === "string" ? one.name.trim() : "");
 const isOwnToken = (id: unknown) => typeof id === "string" && id.startsWith("pc:");
 
 /** The name that the players may see. */
 export function publicName(mini: Mini | null | undefined): string {
   const known = isOwnToken(mini?.id) || !!mini?.owner || mini?.nameShown === true;
-  return known ? mini?.name?.trim() || CREATURE_NAME : creatureLabel(mini);
+  return known ? nameOn(mini) || CREATURE_NAME : creatureLabel(mini);
 }
 
 /** "Creature", with the token's number when it has one. */
@@ -24,7 +25,7 @@ export function creatureLabel(mini: Mini | null | undefined): string {
 /** The lowest number, 1 to 99, that no other token holds; 0 when all are taken. */
 export function freeTag(minis: readonly Mini[], exceptId?: string): number {
   const others = Array.isArray(minis) ? (minis as readonly Mini[]).filter((mini) => mini.id !== exceptId) : [];
-  const taken = new Set(others.map((mini) => Math.round(mini.tag ?? 0)));
+  const taken = new Set(others.map(({ tag }) => typeof tag === "number" && Math.round(tag)));
   for (let tag = 1; tag <= TAG_MAX; tag++) if (!taken.has(tag)) return tag;
   return 0;
 }
@@ -81,7 +82,7 @@ export function publicAim(
 ): MessageOf<"aim:set"> | null {
   if (msg?.t !== "aim:set" || !actor || actor.hidden) return null;
   const aim = structuredClone(msg);
-  if (aim.marks) aim.marks = aim.marks.filter((_, i) => !marked?.[i]?.hidden);
+  if (Array.isArray(aim.marks)) aim.marks = aim.marks.filter((_, i) => !marked?.[i]?.hidden);
   return aim;
 }
 
@@ -98,7 +99,7 @@ function shownTurn(combat: BoardCombat | null | undefined, minis: readonly Mini[
   const tokenOf = (row: CombatRow | undefined) => (row?.miniId ? tokens.get(row.miniId) : undefined);
   const isUnseen = (row: CombatRow | undefined) => !!(tokenOf(row)?.hidden || row?.skip || tokenOf(row)?.defeated);
   const nameOf = (row: CombatRow) =>
-    !row.miniId || isOwnToken(row.miniId) ? row.name?.trim() || "?" : publicName(tokenOf(row));
+    !row.miniId || isOwnToken(row.miniId) ? nameOn(row) || "?" : publicName(tokenOf(row));
 
   const rows = order.length;
   const current = Math.min(Math.max(Math.trunc(combat.turnIdx) || 0, 0), rows - 1);

@@ -77,6 +77,14 @@ export function recordId(value: unknown): string {
   return (value ? asText(value).slice(0, 80) : "") || randomDigits(11);
 }
 
+/**
+ * A character's id as tokens and the order of a fight keep it. Ids may be longer: compare an `owner` or `charId` of the board
+ * with this, not with the id.
+ */
+export function ownerTag(charId: unknown): string {
+  return text(charId, 40);
+}
+
 /** The value when the list has it. */
 export function oneOf<Word extends string>(list: readonly Word[], value: unknown): Word | undefined {
   return list.includes(value as Word) ? (value as Word) : undefined;

@@ -6,7 +6,7 @@ import { dropCombatRows, readRevision, sanitizeCombat } from "./combat";
 import { sanitizeFog } from "./fog";
 import { AMB_KEYS, FX_MAX, LIGHT_MAX, MINI_MAX, SCENES } from "./limits";
 import { sanitizeMini } from "./minis";
-import { findById, isHexColor, isRecord, normRot, number, oneOf, whole } from "./read";
+import { findById, isHexColor, isRecord, normRot, number, oneOf, ownerTag, whole } from "./read";
 import { moveTo, updateMini } from "./reduce/miniupdate";
 import { OUTPUT_RANGES, readGrid, sanitizeFx, sanitizeLight, sanitizeMap, sanitizeState } from "./state";
 import type { BoardState, DirtyTag, Mini } from "./types";
@@ -151,7 +151,7 @@ function remove(list: { id: string }[], id: unknown): boolean {
 /** A character that rolled before its token stood on the board keeps its roll and its place. */
 function seat(board: BoardState, mini: Mini): void {
   if (!mini.id.startsWith("pc:") || mini.monster) return;
-  const charId = mini.id.slice(3);
+  const charId = ownerTag(mini.id.slice(3));
   for (const row of board.combat?.order ?? []) {
     if (!row.miniId && row.charId === charId) row.miniId = mini.id;
   }

@@ -44,7 +44,7 @@ it("paints, clears and moves without touching the old terrain", () => {
     "d",
     "",
   ]);
-  expect(terrainPaint(walled, -5, -5, 5, 5, "")).toBe(null);
+  for (const clear of ["", "water" as ""] as const) expect(terrainPaint(walled, -5, -5, 5, 5, clear)).toBe(null);
   expect(terrainPaint(null, 2000, 0, 2005, 0, "d")).toEqual({ d: [[2000, 0]], s: [] });
   expect(terrainPaint(null, 2500, 0, 2600, 0, "d")).toBe(null);
   expect(terrainMap(walled, (gx, gy) => ({ x: 4 - gx, y: 4 - gy }))).toEqual({

@@ -52,8 +52,10 @@ interface MarkedSquare {
 function marked(t: BoardTerrain | null | undefined): Map<number, MarkedSquare> {
   const squares = new Map<number, MarkedSquare>();
   for (const kind of ["d", "s"] as const) {
-    for (const square of t?.[kind] ?? []) {
-      if (Array.isArray(square)) squares.set(keyOf(...square), { x: square[0], y: square[1], kind });
+    const list = t?.[kind];
+    for (const square of Array.isArray(list) ? list : []) {
+      if (Array.isArray(square) && square.length > 1)
+        squares.set(keyOf(square[0], square[1]), { x: square[0], y: square[1], kind });
     }
   }
   return squares;
@@ -89,12 +91,13 @@ export function terrainPaint(
   const [left, right] = [Math.max(Math.min(x0, x1), LOWEST), Math.min(Math.max(x0, x1), HIGHEST)];
   const [top, bottom] = [Math.max(Math.min(y0, y1), LOWEST), Math.min(Math.max(y0, y1), HIGHEST)];
   const squares = marked(t);
+  const isMark = kind === "d" || kind === "s"; // a caller's other word clears too
   for (const [key, square] of squares) {
     if (square.x < left || square.x > right || square.y < top || square.y > bottom) continue;
-    if (kind) square.kind = kind;
+    if (isMark) square.kind = kind;
     else squares.delete(key);
   }
-  if (kind) {
+  if (isMark) {
     // And of that, no more new squares than a map can hold.
     let room = TERRAIN_MAX;
     for (let y = top; y <= bottom && room > 0; y++) {

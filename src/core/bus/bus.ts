@@ -101,18 +101,18 @@ export function openBus(role: BusRole, link: Link, channel: Channel | null): Bus
         handlers.delete(fn);
       };
     },
-    joined: () => link.role() !== null,
     remoteRole: link.role,
-    transport: link.transport,
+    onBridgeError: link.onBridgeError,
+    joined: () => link.role() !== null,
+    onLinkChange: link.onLinkChange,
     linkState: link.state,
     markRefused: link.markRefused,
+    onReconnect: link.onReconnect,
+    transport: link.transport,
     close: () => {
       channel?.close();
       leave();
       handlers.clear();
     },
-    onBridgeError: link.onBridgeError,
-    onLinkChange: link.onLinkChange,
-    onReconnect: link.onReconnect,
   };
 }

@@ -70,17 +70,17 @@ export function termsOf(parsed: unknown): PhysTerm[] {
 }
 
 /** Whether advantage or disadvantage makes this roll two d20s: it has one term, a single d20 that adds. */
-export function pairApplies(parsed: DiceSource, opts: PairOptions = {}): boolean {
+export function pairApplies(parsed: DiceSource, opts?: PairOptions | null): boolean {
   const [term, ...more] = termsOf(parsed);
-  return !!(opts.adv || opts.dis) && !more.length && term?.n === 1 && term.sides === 20 && term.sign === 1;
+  return !!(opts?.adv || opts?.dis) && !more.length && term?.n === 1 && term.sides === 20 && term.sign === 1;
 }
 
 /** The fields to ask for a roll. */
-export function layoutFor(parsed: DiceSource, opts: PairOptions = {}): EntryLayout {
+export function layoutFor(parsed: DiceSource, opts?: PairOptions | null): EntryLayout {
   const terms = termsOf(parsed);
   if (pairApplies(parsed, opts)) {
     const d20: EntryField = { term: 0, sides: 20, count: 1, sum: false, sign: 1, label: "d20" };
-    return { terms, fields: [d20, { ...d20 }], pair: opts.adv ? "adv" : "dis" };
+    return { terms, fields: [d20, { ...d20 }], pair: opts?.adv ? "adv" : "dis" };
   }
   const fields = terms.flatMap(({ n, sides, sign, keep }, term): EntryField[] => {
     const minus = sign < 0 ? "−" : "";
@@ -125,7 +125,7 @@ export function readEntry(layout: EntryLayout, values: readonly string[]): Entry
 }
 
 /** Random faces, one list a term. `rnd` gives numbers from 0 up to 1. */
-export function randomFaces(parsed: DiceSource, opts: PairOptions = {}, rnd?: () => number): number[][] {
+export function randomFaces(parsed: DiceSource, opts?: PairOptions | null, rnd?: () => number): number[][] {
   const face = (sides: number) => 1 + Math.floor((rnd ?? Math.random)() * sides);
   if (pairApplies(parsed, opts)) return [[face(20), face(20)]];
   return termsOf(parsed).map(({ n, sides }) => Array.from({ length: n }, () => face(sides)));

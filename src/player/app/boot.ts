@@ -7,7 +7,19 @@ import { unlockAudio } from "../feel/feel";
 import { applyPrefs } from "../feel/prefs";
 import { loadRefs } from "../rules/sheet";
 import { askPlayerName, savedPlayerName, sendPlayerName } from "./about/name";
-import { $, bus, char, listCharacters, onBoard, onBus, onChar, type PlayerBus, playerMode, pressable } from "./app";
+import {
+  $,
+  bus,
+  char,
+  listCharacters,
+  MODE_KEY,
+  onBoard,
+  onBus,
+  onChar,
+  type PlayerBus,
+  playerMode,
+  pressable,
+} from "./app";
 import { firstLoad } from "./boot/first";
 import { open, screens } from "./boot/later";
 import { hearTable, noticeFight } from "./boot/table";
@@ -103,6 +115,9 @@ if (playerMode() === "hosted") {
 }
 
 // ---------------------------------------------------------------- the first character
+
+// The page at the site's root, opened later, must not take this device's characters for a table's.
+if (globalThis.JW_JOIN_HREF && !readKey(MODE_KEY)) writeKey(MODE_KEY, playerMode());
 
 const wanted = readKey("jwp_last_char");
 if (!wanted) screens().catch(() => {}); // the chooser will open, and says itself when it cannot

@@ -1,4 +1,5 @@
 // Joining the table that served this page, and bringing characters from this device along.
+import { giveUpAfter } from "../../core/patience";
 import { displayName } from "../character/record";
 import type { CharacterListing, OnCollision } from "../character/store";
 import { PACK_DEVICE_NOTE } from "../data/packs";
@@ -31,10 +32,27 @@ export function openJoinSheet(): void {
         hint(
           "The app will open the characters on the DM's server from here on. The characters on this device are kept exactly as they are — leaving the table brings them back, and nothing on either side is deleted by joining or by leaving.",
         ),
-        row(button("Join the table", () => void setPlayerMode("hosted"), "primary")),
+        row(button("Join the table", () => void joinTable(), "primary")),
       ),
     );
   });
+}
+
+/** Opens this page joined to its table. One that does not know this device would show it nothing but refusals. */
+async function joinTable(): Promise<void> {
+  if (await isStranger())
+    toast("this table does not know this device yet - to join, open the link that the DM shares", "bad");
+  else await setPlayerMode("hosted");
+}
+
+/** Whether the table says that it does not know this device. One that does not answer has not said so. */
+async function isStranger(): Promise<boolean> {
+  try {
+    const answer = await fetch("/api/whoami", { cache: "no-store", signal: giveUpAfter(4000) });
+    return answer.ok && !(await answer.json()).role;
+  } catch {
+    return false;
+  }
 }
 
 const dateOf = (mtime: number): string => new Date(mtime * 1000).toLocaleDateString();

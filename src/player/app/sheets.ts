@@ -3,7 +3,7 @@ import { isRollLine } from "../../core/geo";
 import { icon } from "../../core/icons";
 import { wireFields } from "../../core/keyboard";
 import { cancelOpen } from "../../core/physdice";
-import { isNative } from "../../link/native";
+import { isNative } from "../../link/native/bridge";
 import { motionOK } from "../feel/prefs";
 import { isPlaying } from "../feel/tray";
 import { $, bus, el } from "./app";

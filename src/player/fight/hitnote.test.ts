@@ -159,6 +159,7 @@ test("the DM's word on a roll", () => {
   ]);
   expect(cancelText("entered", " DEX save ")).toBe("The DM entered your DEX save - no need to roll it");
   expect(cancelText("cancel", "")).toBe("The DM cancelled: the roll");
+  expect(cancelText("rolled", undefined)).toBe("The DM rolled the roll for you");
 });
 
 test("ids of one page differ and fit the server's rule", () => {

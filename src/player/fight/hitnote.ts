@@ -1,7 +1,9 @@
 // What comes to a character from the DM's window, read and put into words. No text tells a number that the note does not
 // carry, nor anything of another creature's armour class, DC or hit points.
+import { listOf } from "../../combat/options";
 import { downOf } from "../../combat/rules";
 import type { HitNoteKind, MessageOf, RollAskKind } from "../../core/bus/types";
+import { asText } from "../../core/geo";
 import type { CharacterRecord } from "../character/types";
 import type { AbilityKey } from "../data/rows";
 import type { DamageTaken, HealingTaken, takeTempHp } from "../rolls/hp";
@@ -148,7 +150,7 @@ function hitText(note: HitNote, down: boolean, now: readonly string[] | undefine
 }
 
 /** The words for healing. */
-export function healText(note: HitNote | null, state: { down?: boolean; dead?: boolean }): CardText | null {
+export function healText(note: HitNote | null, state: { down?: boolean; dead?: boolean } = {}): CardText | null {
   if (!note) return null;
   const n = Math.max(0, note.n);
   const lines = [sourceLine(note, "Something heals you")];
@@ -183,7 +185,10 @@ export function tempText(note: HitNote | null): CardText | null {
 
 /** What the notes that were put away come to. */
 export function chipText(notes: readonly HitNote[]): string {
-  const sum = (of: (note: HitNote) => boolean) => notes.filter(of).reduce((total, note) => total + note.n, 0);
+  const sum = (of: (note: HitNote) => boolean) =>
+    listOf(notes)
+      .filter(of)
+      .reduce((total, note) => total + note.n, 0);
   const helps = ({ kind }: HitNote) => kind === "heal" || kind === "temp";
   const [healing, damage] = [sum(helps), sum((note) => !helps(note))];
   if (healing && !damage) return `Healing to take: ${healing}`;
@@ -225,8 +230,8 @@ export function verdictText(kind: RollAskKind, ok?: boolean | null): string {
 }
 
 /** Why the DM no longer wants a roll. */
-export function cancelText(why: MessageOf<"roll:ask-cancel">["why"], label: string): string {
-  const what = label.trim().slice(0, 120) || "the roll";
+export function cancelText(why: MessageOf<"roll:ask-cancel">["why"], label?: string | null): string {
+  const what = asText(label).trim().slice(0, 120) || "the roll";
   switch (why) {
     case "entered":
       return `The DM entered your ${what} - no need to roll it`;

@@ -38,7 +38,7 @@ export function choiceRows(
   onChange: OnChange,
   helpers: ChoiceHelpers | null = handedIn,
 ): HTMLElement[] {
-  if (!helpers) return [];
+  if (!helpers?.el) return [];
   return (s.pendingChoices ?? pendingChoices(ch, s))
     .filter((choice) => choice.step === step && choice.id !== EXPERTISE_ID && choice.pool?.length)
     .map((choice) => chipCard(s, choice, onChange, helpers));

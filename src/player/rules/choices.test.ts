@@ -10,7 +10,7 @@ function folded(who: Someone, fromLabel: Record<string, string> = {}) {
   const { ch, s } = contextOf(who);
   const sheet = { ...s, skillExpert: nameMap(), profFromLabel: nameMap(Object.entries(fromLabel)) } as unknown as Sheet;
   sheet.pendingChoices = pendingChoices(ch, sheet);
-  applyChoices(sheet, sheet.pendingChoices);
+  applyChoices(ch, sheet, sheet.pendingChoices);
   return sheet;
 }
 
@@ -55,11 +55,11 @@ test("a value that is held already is named with its source, and reported once",
 });
 
 test("each kind of pick lands where the sheet looks for it", () => {
-  const { s } = contextOf({ skills: ["stealth"] });
+  const { ch, s } = contextOf({ skills: ["stealth"] });
   const sheet = { ...s, skillExpert: nameMap(), armorProf: ["light"], weaponProf: ["Martial"] } as unknown as Sheet;
   const pick = (kind: ChoiceRecord["kind"], value: string, more: Partial<ChoiceRecord> = {}) =>
     ({ id: kind + value, kind, chosen: [value], sourceName: "Source", ...more }) as ChoiceRecord;
-  applyChoices(sheet, [
+  applyChoices(ch, sheet, [
     pick("skill", "arcana"),
     pick("instrument", "Lute"),
     pick("cantrip", "Light"),
@@ -83,4 +83,18 @@ test("each kind of pick lands where the sheet looks for it", () => {
     profBefore: { skill: { stealth: "" } },
   });
   expect(sheet.profBefore.skill.arcana).toBeUndefined();
+});
+
+test("a sheet of which only a part is worked out will do", () => {
+  const { ch } = contextOf({});
+  const fighter = { name: "Fighter", features: [{ name: "Fighting Style", text: "Archery. You aim well." }] };
+  const owed = (part: Parameters<typeof pendingChoices>[1]) => pendingChoices(ch, part).map((choice) => choice.id);
+  expect([owed(null), owed({ bg: sage }), owed({ cls: fighter })]).toEqual([
+    [],
+    ["background:language:0"],
+    ["class:fightingStyle:0"],
+  ]);
+  const sheet = {} as Sheet;
+  applyChoices(ch, sheet, [{ id: "x", kind: "skill", chosen: ["arcana"], sourceName: "" } as unknown as ChoiceRecord]);
+  expect(sheet.skillProf).toEqual({ arcana: true });
 });

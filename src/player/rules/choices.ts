@@ -76,7 +76,7 @@ export const GRANTS: readonly GrantReader[] = [
 const reported = new Set<GrantReader>();
 
 /** Every choice owed, settled ones too, with the picks that count. A reader that throws costs only its own choices. */
-export function pendingChoices(ch: CharacterRecord, s: SheetBeforeChoices): ChoiceRecord[] {
+export function pendingChoices(ch: CharacterRecord, s: Partial<SheetBeforeChoices> | null): ChoiceRecord[] {
   const ctx = grantContext(ch, s);
   const owed = GRANTS.flatMap((reader) => {
     try {
@@ -142,7 +142,7 @@ export interface DuplicatePick {
 /** All picks that add nothing, in the order of the choices. */
 export function duplicatePicks(s: HeldOn & Pick<Sheet, "pendingChoices">): DuplicatePick[] {
   if (!s?.profBefore) return [];
-  return s.pendingChoices.flatMap((choice) =>
+  return (s.pendingChoices ?? []).flatMap((choice) =>
     choice.chosen.flatMap((value) => {
       const [first] = pickersOf(s, choice, value);
       const isLater = first && first.id !== choice.id;
@@ -155,7 +155,9 @@ export function duplicatePicks(s: HeldOn & Pick<Sheet, "pendingChoices">): Dupli
 // ---------------------------------------------------------------- folding the picks in
 
 /** Folds the picks into the sheet, in place, and notes what was held before and who picked what. */
-export function applyChoices(s: Sheet, list: readonly ChoiceRecord[]): void {
+export function applyChoices(_ch: CharacterRecord, s: Sheet, list: readonly ChoiceRecord[]): void {
+  for (const held of ["skillProf", "skillExpert", "toolProf", "langProf"] as const) s[held] ??= nameMap();
+  for (const trained of ["armorProf", "weaponProf"] as const) s[trained] ??= [];
   s.profBefore = {
     skill: heldBefore(s, "skill", s.skillProf),
     tool: heldBefore(s, "tool", s.toolProf),
@@ -178,7 +180,7 @@ function heldBefore(s: Sheet, group: keyof HeldProfs<string>, held: NameMap<bool
   const keys = Object.keys(held)
     .filter((name) => held[name])
     .map(nameKey);
-  return nameMap(keys.map((key) => [key, s.profFromLabel[`${group}:${key}`] ?? ""]));
+  return nameMap(keys.map((key) => [key, s.profFromLabel?.[`${group}:${key}`] ?? ""]));
 }
 
 type Fold = (s: Sheet, pick: string, choice: ChoiceRecord) => void;

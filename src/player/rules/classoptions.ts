@@ -17,4 +17,4 @@ export {
   optionChoiceId,
   optionEffect,
 } from "./classoptions/fixed";
-export { masteryChoiceId, masteryLabel, weaponMasteryChoice } from "./classoptions/mastery";
+export { masteryChoiceId, masteryLabel, weaponMasteryChoice, weaponsIn } from "./classoptions/mastery";

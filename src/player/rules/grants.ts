@@ -5,7 +5,7 @@ import type { CharacterRecord } from "../character/types";
 import { parseSkillChoice, SKILLS } from "../data/data";
 import type { ClassRow, RaceRow, SkillId, SubclassRow, SubraceRow } from "../data/rows";
 import { raceTitle } from "./tables";
-import type { BuildStep, ChoiceKind, ChoiceRecord, Sheet } from "./types";
+import type { BuildStep, ChoiceKind, ChoiceRecord, Sheet, SheetClassEntry } from "./types";
 
 /** As much of the sheet as is worked out when choices are gathered; proficiencies hold the fixed grants only. */
 export type SheetBeforeChoices = Pick<
@@ -47,9 +47,34 @@ export type OwedChoice = Omit<ChoiceRecord, "chosen" | "missing" | "label" | "po
  */
 export type GrantReader = (ctx: GrantContext) => OwedChoice[];
 
-/** What readers are given for a character and its sheet. */
-export function grantContext(ch: CharacterRecord, s: SheetBeforeChoices): GrantContext {
-  const { race, subrace, cls, subclass, bg, featList } = s;
+/** What a sheet lacks holds nothing yet. */
+const NOTHING_YET: Omit<SheetBeforeChoices, "char"> = {
+  race: null,
+  subrace: null,
+  cls: null,
+  subclass: null,
+  bg: null,
+  level: 1,
+  classEntries: [],
+  featList: [],
+  skillProf: {},
+  toolProf: {},
+  langProf: {},
+  armorProf: [],
+  weaponProf: [],
+  profFromLabel: {},
+  fixedDup: [],
+  featCatalogue: [],
+  classCatalogue: [],
+  optFeatureCatalogue: [],
+};
+
+/** What readers are given for a character and its sheet, which may be as little as one origin or class. */
+export function grantContext(ch: CharacterRecord, sheet: Partial<SheetBeforeChoices> | null): GrantContext {
+  const s: SheetBeforeChoices = { char: ch, ...NOTHING_YET, ...sheet };
+  const { race, subrace, cls, subclass, bg, featList, level } = s;
+  if (cls && !s.classEntries.length)
+    s.classEntries = [{ name: cls.name, cls: cls.name, def: cls, level, subclass: "", first: true } as SheetClassEntry];
   return { ch, s, race, subrace, cls, subclass, bg, featList };
 }
 

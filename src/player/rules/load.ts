@@ -50,7 +50,7 @@ export function encumbranceOf(ch: CharacterRecord, s: Pick<Sheet, "scores" | "si
 
 /** Why the load lowers the speed, in words; empty when it does not. */
 export function speedNote(s: Pick<Sheet, "load">): string {
-  if (!s.load) return "";
+  if (!s?.load) return "";
   const { state, carried, cap, enc, heavy } = s.load;
   const pounds = (weight: number) => String(Math.round(weight * 10) / 10);
   switch (state) {

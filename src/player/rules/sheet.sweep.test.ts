@@ -88,7 +88,9 @@ describe.skipIf(!built)("the shipped rules (made by `npm run data`)", () => {
           expect(own?.ownSlots[spellLevel - 1] ?? 0, `${at}, slots of level ${spellLevel}`).toBe(
             slots[spellLevel] ?? 0,
           );
-        if (def.spellcasting.cantrips_known) expect(own?.cantripsMax, at).toBe(column(def, /^cantrips/i, level));
+        const bonus = subclass?.features?.some((f) => f.name === "Bonus Cantrip" && f.level! <= level) ? 1 : 0;
+        if (def.spellcasting.cantrips_known)
+          expect(own?.cantripsMax, at).toBe(column(def, /^cantrips/i, level) + bonus);
         const listed = column(def, /^(?:spells known|prepared spells)$/i, level);
         if (listed) expect(own?.max, at).toBe(listed);
       }

@@ -189,6 +189,12 @@ test("2014: what two sources both give is named once, with both", () => {
   expect(doubled("one")).toEqual([]);
 });
 
+test("a species trains its people in arms beside what the class teaches", () => {
+  const traits = [{ name: "Training", text: "You have proficiency with the longsword, shortbow and light armor." }];
+  const { armorProf, weaponProf } = sheetOf({ race: "Elf" }, { races: [race("Elf", { traits })] });
+  expect([armorProf, weaponProf]).toEqual([["light"], ["shortbows", "longswords"]]);
+});
+
 test("half proficiency of a Bard and of a Champion", () => {
   const numbers = (...classes: NonNullable<Someone["classes"]>) => {
     const s = sheetOf({ classes });
@@ -291,8 +297,9 @@ test("speed, size and sight", () => {
   expect(slowed).toEqual([20, 10, 5]);
   expect(["", "Small", "Large"].map((size) => sheetOf({ size }).size)).toEqual(["Medium", "Small", "Medium"]);
   const lineage = race("Custom Lineage", { darkvision: 60, subraces: [{ name: "Skill" }] });
-  const sight = (subrace: string) => sheetOf({ race: "Custom Lineage", subrace }, { races: [lineage] }).darkvision;
-  expect([sight(""), sight("Skill")]).toEqual([60, 0]);
+  const elf = race("Elf", { darkvision: 60, subraces: [{ name: "Wood", darkvision: 0 }] });
+  const sight = (of: string, subrace = "") => sheetOf({ race: of, subrace }, { races: [lineage, elf] }).darkvision;
+  expect([sight("Custom Lineage"), sight("Custom Lineage", "Skill"), sight("Elf", "Wood")]).toEqual([60, 0, 60]);
 });
 
 test("initiative", () => {
@@ -322,6 +329,15 @@ test("slots of casters alone, together and by pact", () => {
   expect(mix(["Warlock", 5])).toEqual([[], 0, "Warlock", [2], 3, "slots"]);
   expect(mix(["Warlock", 3], ["Sorcerer", 2])).toEqual([[3], 2, "Warlock", [2], 2, "pactSlots"]);
   expect(mix(["Warlock", 2], ["Paladin", 1])).toEqual([[], 0, "Warlock", [2], 1, "slots"]);
+});
+
+test("a subclass may add a cantrip to its class's own", () => {
+  const text = "When you choose this circle at 2nd level, you learn one additional druid cantrip of your choice.";
+  const land = { name: "Land", features: [{ name: "Bonus Cantrip", level: 2, text }] };
+  const druid = { ...refs.classes.find((row) => row.name === "Cleric")!, name: "Druid", subclasses: [land] };
+  const cantrips = (level: number) =>
+    sheetOf({ classes: [["Druid", level, "Land"]] }, { classes: [druid] }).casting?.cantripsMax;
+  expect([cantrips(1), cantrips(2)]).toEqual([3, 4]);
 });
 
 test("a class that casts only later says when", () => {

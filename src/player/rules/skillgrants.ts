@@ -63,38 +63,34 @@ export const duplicateFixedReplacement: GrantReader = ({ s }) =>
 
 // ---------------------------------------------------------------- species
 
-const fromTrait = (name: string) => (name ? `From the ${name} trait.` : "");
-
-/** A species' skills to choose, of all or of a list. */
-export const raceSkillChoice: GrantReader = ({ race, subrace }) => {
-  const { slot, grants } = speciesGrants(race, subrace, skillGrantOf);
-  return grants.map(({ n, pool, trait }, i) => ({
-    id: `${slot}:skill:${i}`,
+/** What the traits of one slot leave open; `key` sets the ids of the two kinds of grant apart. */
+const speciesSkills = (
+  { race, subrace }: GrantContext,
+  slot: "race" | "subrace",
+  grants: readonly { n: number; pool: SkillId[]; trait: string }[],
+  key = "",
+): OwedChoice[] =>
+  grants.map(({ n, pool, trait }, i) => ({
+    id: `${slot}:skill:${key}${i}`,
     source: slot,
     sourceName: grantSourceName(race, subrace, slot),
     kind: "skill",
     count: n,
     pool,
-    poolNote: fromTrait(trait),
+    poolNote: trait && `From the ${trait} trait.`,
     step: "skills",
   }));
+
+/** A species' skills to choose, of all or of a list. */
+export const raceSkillChoice: GrantReader = (ctx) => {
+  const { slot, grants } = speciesGrants(ctx.race, ctx.subrace, skillGrantOf);
+  return speciesSkills(ctx, slot, grants);
 };
 
 /** A species' skill where the text names a few and joins them by "or". */
-export const raceSkillOrChoice: GrantReader = ({ race, subrace }) => {
-  const splits = raceSkillGrants(race, subrace);
-  return (["race", "subrace"] as const).flatMap((slot) =>
-    splits[slot].choices.map(({ n, pool, trait }, i) => ({
-      id: `${slot}:skill:or${i}`,
-      source: slot,
-      sourceName: grantSourceName(race, subrace, slot),
-      kind: "skill",
-      count: n,
-      pool,
-      poolNote: fromTrait(trait),
-      step: "skills",
-    })),
-  );
+export const raceSkillOrChoice: GrantReader = (ctx) => {
+  const splits = raceSkillGrants(ctx.race, ctx.subrace);
+  return (["race", "subrace"] as const).flatMap((slot) => speciesSkills(ctx, slot, splits[slot].choices, "or"));
 };
 
 /** The bonus cantrip of a species. */

@@ -182,6 +182,7 @@ test("only items in use count, and armour only while it is worn", () => {
   const two = [belt("Ogre", 19), belt("Giant", 21)];
   for (const inventory of [two, two.toReversed()])
     expect(itemScoreSets({ inventory })).toEqual({ str: { score: 21, from: "Giant" } });
+  expect([itemBonuses(null).ac, itemScoreSets(null)]).toEqual([0, {}]);
 });
 
 test("healing and recharging", () => {

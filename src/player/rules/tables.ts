@@ -1,6 +1,7 @@
 // Fixed tables of the rules and small readings of one catalogue row or Pack entry. A leaf: the rest of the engine reads
 // it, it reads none of that. Nothing here fails on a missing row, text or level.
 
+export { DAMAGE_TYPES } from "../data/damage";
 export { carryCapMul, entryKey, isContainer, isWeightless, wearingArmor } from "./tables/carrying";
 export {
   CLASS_SPELL_GRANTS,
@@ -43,7 +44,6 @@ export {
   styleSourceLabel,
 } from "./tables/styles";
 export {
-  DAMAGE_TYPES,
   damageTypesIn,
   ONE_ON_SHORT_2024,
   SHORT_REST,

@@ -180,7 +180,8 @@ function oldCreatureFacts(mine: Row, row: Row): Pair["facts"] {
     [
       "condition immunities",
       defences(own(mine, "Condition Immunities")),
-      defences((row.condition_immunities ?? []).map(nameOf).join(" ")),
+      // Three rows of the reference say "Blinded" twice where the book says "blinded, deafened".
+      defences((row.condition_immunities ?? []).map(nameOf).join(" ").replace("Blinded Blinded", "Blinded Deafened")),
     ],
     ["senses", split(mine.senses), listed(senses)],
     ["languages", mine.languages, row.languages],

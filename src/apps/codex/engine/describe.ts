@@ -1,8 +1,10 @@
 // What an entry says about itself in a list, and what a search finds it by.
 import { record } from "../../../core/board/read";
 import { crText } from "../../../player/data/data";
+import { featWords } from "../backgrounds";
 import type { CorpusRecord, KindId } from "../corpus";
 import { listOf, numberOf, recordsOf, textOf, textsOf } from "../fields";
+import { prerequisiteWords } from "../shorthand";
 import { FEAT_CATEGORY, itemLine, spellLevelLine } from "../vocabulary";
 
 /** Pieces of a line, without the empty ones. */
@@ -13,7 +15,7 @@ export function metaLine(kind: KindId, row: CorpusRecord, levels: readonly numbe
   return META[kind](row, levels);
 }
 
-const needs = (row: CorpusRecord) => textOf(row.prerequisite) && `needs ${textOf(row.prerequisite)}`;
+const needs = (row: CorpusRecord) => textOf(row.prerequisite) && `needs ${prerequisiteWords(textOf(row.prerequisite))}`;
 
 const META: Readonly<Record<KindId, (row: CorpusRecord, levels: readonly number[]) => string>> = {
   spell: (row) => line(spellLevelLine(row), textsOf(row.classes).join(", ")),
@@ -35,7 +37,7 @@ const META: Readonly<Record<KindId, (row: CorpusRecord, levels: readonly number[
     const walk = textOf(record(row.speed).walk);
     return line("Species", textOf(row.size), walk && `speed ${walk} ft`);
   },
-  background: (row) => line("Background", textsOf(row.feats).join(", ")),
+  background: (row) => line("Background", textsOf(row.feats).map(featWords).join(", ")),
   feat: (row) => line(FEAT_CATEGORY.get(textOf(row.category)) ?? "Feat", needs(row)),
   option: (row) => line(textOf(row.type_label) || "Class option", needs(row)),
   table: (row) => line("Table", textOf(row.dice)),

@@ -2,7 +2,7 @@
 import { isRecord, record } from "../../../core/board/read";
 import type { CorpusEntry, CorpusRecord, EntryRow, KindId, SearchTier } from "../corpus";
 import { listOf, numberOf, textOf } from "../fields";
-import { fold, foldedWords, tokens } from "../fold";
+import { fold, foldedWords, formOf, tokens } from "../fold";
 import { scrubRecord } from "../scrub";
 import { groupOf, KINDS } from "../vocabulary";
 import { metaLine, searchText } from "./describe";
@@ -15,7 +15,10 @@ export interface Entries {
   byKind: ReadonlyMap<string, CorpusEntry[]>; // in the order they came
   byKey: Map<string, CorpusEntry>; // by kind, group and name
   byName: Map<string, CorpusEntry>; // by kind and name: the first of those that differ by group
+  byForm: Map<string, number[]>; // ids by the roots of a whole name: "grapple" and "Grappled" are one
   names: WordIndex; // stemmed words of names
+  unspaced: WordIndex; // whole names written as one word
+  lines: WordIndex; // stemmed words of names, kinds and the lines about them
   texts: WordIndex; // words of names, lines and texts
   ranked: CorpusEntry[] | null; // the shortest name first; made by the first search after a change
 }
@@ -26,7 +29,10 @@ export function createEntries(): Entries {
     byKind: new Map(KINDS.map(({ id }) => [id, []])),
     byKey: new Map(),
     byName: new Map(),
+    byForm: new Map(),
     names: createWords(),
+    unspaced: createWords(),
+    lines: createWords(),
     texts: createWords(),
     ranked: null,
   };
@@ -112,9 +118,10 @@ function addRow(entries: Entries, kind: KindId, row: unknown): CorpusEntry | nul
 function createEntry(entries: Entries, kind: KindId, name: string, group: string, key: string): CorpusEntry {
   const bare = withoutBrackets(name);
   const alias = bare === name ? "" : bare;
+  const title = tokens(name).join(" ");
   const entry: CorpusEntry = {
     ...{ id: entries.all.length, kind, name, group, alias },
-    called: [name, alias].map((title) => tokens(title).join(" ")).filter(Boolean),
+    called: [title, tokens(alias).join(" "), SPOKEN_NAMES.get(title) ?? ""].filter(Boolean),
     ...{ recs: [], src: [], meta: "", facets: null },
   };
   entries.all.push(entry);
@@ -122,9 +129,29 @@ function createEntry(entries: Entries, kind: KindId, name: string, group: string
   entries.byKey.set(key, entry);
   const plain = keyOf(kind, name);
   if (!entries.byName.has(plain)) entries.byName.set(plain, entry);
-  for (const title of entry.called) addWords(entries.names, title.split(" "), entry.id);
+  for (const called of entry.called) {
+    addWords(entries.names, called.split(" "), entry.id);
+    addWords(entries.unspaced, [called.replaceAll(" ", "")], entry.id);
+    const form = formOf(called);
+    entries.byForm.set(form, [...(entries.byForm.get(form) ?? []), entry.id]);
+  }
   return entry;
 }
+
+/** What players say for the name in the book, both as queries are compared. */
+const SPOKEN_NAMES: ReadonlyMap<string, string> = new Map([
+  ["area of effect", "aoe"],
+  ["armor class", "ac"],
+  ["carrying capacity", "encumbrance"],
+  ["challenge rating", "cr"],
+  ["difficulty class", "dc"],
+  ["experience point", "xp"],
+  ["hit point", "hp"],
+  ["potion of healing", "health potion"],
+  ["suffocation", "drowning"],
+  ["temporary hit point", "temp hp"],
+  ["two weapon fighting", "dual wielding"],
+]);
 
 /** "Cone [Area of Effect]" is a cone. */
 export function withoutBrackets(name: string): string {
@@ -137,6 +164,11 @@ export function withoutBrackets(name: string): string {
     .join(" ");
 }
 
+/** What each kind is called in a query: "feature" for a class feature. */
+export const KIND_TOKENS: ReadonlyMap<KindId, string> = new Map(
+  KINDS.map(({ id, one }) => [id, tokens(one).at(-1) ?? ""]),
+);
+
 const isNewer = (row: CorpusRecord): number => (row.source === "SRD52" ? 1 : 0);
 
 /** Works out what follows from an entry's rows. */
@@ -147,6 +179,7 @@ function finish(entries: Entries, entry: CorpusEntry): void {
   entry.src = entry.recs.map((row) => textOf(row.source));
   entry.meta = metaLine(entry.kind, leading, levels);
   entry.facets = facetsOf(entry.kind, leading, levels);
+  addWords(entries.lines, tokens(`${entry.name} ${KIND_TOKENS.get(entry.kind)} ${entry.meta}`), entry.id);
   const texts = [entry.name, entry.meta, ...entry.recs.map((row) => searchText(entry.kind, row))];
   addWords(entries.texts, foldedWords(texts.join(" ")), entry.id);
 }

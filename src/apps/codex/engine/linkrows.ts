@@ -14,14 +14,14 @@ const RULES_ANY_CASE = words(
   hit point dice, damage threshold, improvised weapons, armor training`,
 );
 
-/** Rules whose names stand in every other sentence. */
-const RULES_NEVER = words(
+/** Rules whose names stand in every other sentence, or mean a spell where they have a capital. */
+export const RULES_NEVER = words(
   `action, adventure, ally, campaign, creature, damage, enemy, monster, object, spell, target, weapon, save, size, speed,
   skill, encounter, hazard, healing, curses, illusions, possession, proficiency, round down, stat block, character sheet,
   player character, nonplayer character, magical effect, per day, experience points, alignment, attitude, condition,
   weapon attack, spell attack, attack roll, damage roll, saving throw, ability check, hit points, initiative, expertise,
   dead, stable, friendly, hostile, indifferent, cantrip, flying, swimming, climbing, crawling, jumping, madness,
-  shape shifting, shape-shifting, simultaneous effects, difficulty class, d20 test`,
+  shape shifting, shape-shifting, simultaneous effects, difficulty class, d20 test, darkness`,
 );
 
 /** Spells of one word that is a word for other things too. */

@@ -11,7 +11,7 @@ export interface WordIndex {
 }
 
 interface JoinedWords {
-  text: string; // every word once, a blank before each
+  text: string; // every word once, a blank before each and at the end
   at: Uint32Array; // which word each character belongs to, the blank before it included
   holders: number[][]; // by word
 }
@@ -35,7 +35,7 @@ export function addWords(index: WordIndex, words: Iterable<string>, id: number):
 
 function join(holders: ReadonlyMap<string, number[]>): JoinedWords {
   const words = [...holders.keys()];
-  const text = words.map((word) => ` ${word}`).join("");
+  const text = [" ", ...words.map((word) => `${word} `)].join("");
   const at = new Uint32Array(text.length);
   let end = 0;
   words.forEach((word, n) => {
@@ -46,7 +46,7 @@ function join(holders: ReadonlyMap<string, number[]>): JoinedWords {
   return { text, at, holders: [...holders.values()] };
 }
 
-/** Entries with a word that holds `part`, or begins with it when a blank stands before it. `size`: entries in all. */
+/** Entries with a word that holds `part`, or begins or ends with it where it has a blank there. `size`: entries in all. */
 export function holding(index: WordIndex, part: string, size: number): Ids {
   const known = index.found.get(part);
   if (known) return known;
@@ -80,10 +80,26 @@ export function eachId(ids: Ids, visit: (id: number) => void): void {
   });
 }
 
+export function setOf(members: readonly number[] | undefined, size: number): Ids {
+  const ids = noIds(size);
+  addIds(ids, members ?? []);
+  return ids;
+}
+
+export const isNone = (ids: Ids): boolean => ids.every((bits) => bits === 0);
+
 /** The ids that every set has. */
 export function common(sets: readonly Ids[]): Ids {
   const [first = noIds(0), ...others] = sets;
   const ids = first.slice();
   for (const other of others) for (let i = 0; i < ids.length; i += 1) ids[i]! &= other[i]!;
+  return ids;
+}
+
+/** The ids that any of the sets has. */
+export function union(sets: readonly Ids[]): Ids {
+  const [first = noIds(0), ...others] = sets;
+  const ids = first.slice();
+  for (const other of others) for (let i = 0; i < ids.length; i += 1) ids[i]! |= other[i]!;
   return ids;
 }

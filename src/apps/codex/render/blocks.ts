@@ -1,7 +1,8 @@
 // The pieces that every record's page is made of.
 import { el, h } from "../../shared/shell";
+import type { KindId } from "../corpus";
 import { textOf } from "../fields";
-import { inline, type RenderContext, richText, untag } from "./prose";
+import { inline, nameList, type RenderContext, richText, untag } from "./prose";
 import type { Fields } from "./words";
 
 /** Stands where a fact that always shows has no value. */
@@ -20,6 +21,14 @@ export function fact(label: string, value: string | null | undefined, live?: Ren
   const shown = el("dd");
   if (live) inline(shown, value, live);
   else shown.textContent = untag(value);
+  return [el("dt", null, label), shown];
+}
+
+/** A label with names that lead on; nothing without any. */
+export function namesFact(label: string, names: readonly string[], kind: KindId, ctx: RenderContext): HTMLElement[] {
+  if (!names.length) return [];
+  const shown = el("dd");
+  nameList(shown, names, kind, ctx);
   return [el("dt", null, label), shown];
 }
 

@@ -3,10 +3,11 @@ import { record as fieldsOf } from "../../../core/board/read";
 import { el, h } from "../../shared/shell";
 import type { CorpusRecord, EntryView } from "../corpus";
 import { listOf, numberOf, textOf, textsOf } from "../fields";
+import { abilityWords, capital, countedWords, skillWords } from "../shorthand";
 import { ABILITY } from "../vocabulary";
 import { fact, facts, feature, NONE, section, subLine } from "./blocks";
 import { entryBlock, type RenderContext, refLink, richText, scrolling } from "./prose";
-import { abilityWords, capital, namedOf } from "./words";
+import { namedOf } from "./words";
 
 const LEVELS = Array.from({ length: 20 }, (_, at) => at + 1);
 const SLOT_LEVELS = ["1st", "2nd", "3rd", "4th", "5th", "6th", "7th", "8th", "9th"];
@@ -77,7 +78,7 @@ export function classPage(host: HTMLElement, record: CorpusRecord, ctx: RenderCo
     fact("Armor", capital(textsOf(armor).join(", ")) || "None"),
     fact("Weapons", capital(textsOf(weapons).join(", ")) || "None"),
     fact("Tools", capital(textsOf(tools).join(", "))),
-    fact("Skills", capital(textsOf(skills).join("; "))),
+    fact("Skills", capital(skillWords(textsOf(skills).join("; ")))),
     fact("Spellcasting", abilityName(fieldsOf(record.spellcasting).ability)),
   );
   levelTable(section(host, "Level by level", "headed across"), record, view.name);
@@ -94,7 +95,7 @@ export function classPage(host: HTMLElement, record: CorpusRecord, ctx: RenderCo
     section(host, "Subclasses").append(h("ul", null, links));
   }
   const equipment = textOf(fieldsOf(record.equipment).text);
-  if (equipment) richText(section(host, "Starting equipment"), equipment, ctx);
+  if (equipment) richText(section(host, "Starting equipment"), countedWords(equipment), { ...ctx, only: "item" });
   const needs = minimumScores(record.multiclassing);
   if (needs) facts(section(host, "Multiclassing"), fact("Needs", needs));
 }
@@ -131,7 +132,7 @@ function speedText(speed: unknown): string {
 }
 
 /** Typesets a species. */
-export function speciesPage(host: HTMLElement, record: CorpusRecord, ctx: RenderContext): void {
+export function speciesPage(host: HTMLElement, record: CorpusRecord, ctx: RenderContext, view: EntryView): void {
   const sight = numberOf(record.darkvision);
   facts(
     host,
@@ -147,7 +148,8 @@ export function speciesPage(host: HTMLElement, record: CorpusRecord, ctx: Render
     richText(traits, textOf(text), ctx);
   }
   for (const subrace of namedOf(record.subraces)) {
-    const made = section(host, subrace.name);
+    if (!namedOf(subrace.traits).length && !textOf(subrace.text)) continue; // a table above says all about it
+    const made = section(host, /\s/.test(subrace.name) ? subrace.name : `${subrace.name} ${view.name}`); // "High" is an elf
     for (const { name, text } of namedOf(subrace.traits)) entryBlock(made, name, textOf(text), ctx);
     richText(made, textOf(subrace.text), ctx);
   }

@@ -4,8 +4,9 @@ import { crText } from "../../../player/data/data";
 import { el, h } from "../../shared/shell";
 import type { CorpusRecord } from "../corpus";
 import { listOf, numberOf, textOf, textsOf } from "../fields";
+import { capital } from "../shorthand";
 import { fact, facts, NONE, section, subLine } from "./blocks";
-import { entryBlock, inline, type RenderContext, refLink, richText } from "./prose";
+import { entryBlock, inline, nameList, type RenderContext, richText } from "./prose";
 import { type Fields, namedOf } from "./words";
 
 const SCORES = ["str", "dex", "con", "int", "wis", "cha"] as const;
@@ -40,20 +41,15 @@ function challenge(monster: CorpusRecord): string {
   return crText(cr) + (initiative === null ? "" : ` · initiative ${signed(initiative)}`);
 }
 
+const blockName = (block: Fields) => textOf(block.name) || "Spellcasting";
+
 /** A creature's spells, as a paragraph with a list. */
 function spellBlock(host: HTMLElement, block: Fields, ctx: RenderContext): void {
-  entryBlock(host, textOf(block.name) || "Spellcasting", textOf(block.header), ctx);
+  entryBlock(host, blockName(block), textOf(block.header), ctx);
   const lines = listOf(block.lines).map((line) => {
     const { label, spells, text: words } = fieldsOf(line);
     const item = h("li", null, [textOf(label) && el("b", null, `${textOf(label)}:`), " "]);
-    for (const [at, spell] of textsOf(spells).entries()) {
-      if (at) item.append(", ");
-      // "Invisibility (self only)", "Mage Armor*": the name leads on, the remark stays.
-      const bare = spell.replace(/ ?\([^()]*\)$|\*$/, "");
-      const id = ctx.idOf("spell", bare);
-      if (id >= 0) item.append(refLink(bare, id, ctx, "spell"), spell.slice(bare.length));
-      else item.append(spell);
-    }
+    nameList(item, textsOf(spells), "spell", ctx);
     const rest = typeof line === "string" ? line : textOf(words);
     if (rest) inline(item, rest, ctx);
     return item;
@@ -120,8 +116,8 @@ export function statBlock(host: HTMLElement, monster: CorpusRecord, ctx: RenderC
     fact("Saving Throws", textOf(monster.saves), ctx),
     fact("Skills", textOf(monster.skills), ctx),
     fact("Resistances and immunities", textOf(monster.wri).replace(/^Immunities:\s+/, "Immune to "), ctx),
-    fact("Senses", textOf(monster.senses), ctx),
-    fact("Languages", textOf(monster.languages) || NONE),
+    fact("Senses", capital(textOf(monster.senses)), ctx),
+    fact("Languages", capital(textOf(monster.languages)) || NONE),
     fact("Challenge", challenge(monster)),
   );
 
@@ -132,7 +128,10 @@ export function statBlock(host: HTMLElement, monster: CorpusRecord, ctx: RenderC
   if (traits.length || asTraits.length || textOf(monster.traits)) {
     const made = section(host, "Traits");
     for (const { name, text: words } of traits) entryBlock(made, name, textOf(words), ctx);
-    if (!traits.length) richText(made, textOf(monster.traits), ctx);
+    // Beside its spells, "Spellcasting. 9th-level spellcaster." says nothing new.
+    const told = asTraits.map((block) => `${blockName(block)}.`);
+    const lines = traits.length ? [] : textOf(monster.traits).split("\n");
+    richText(made, lines.filter((line) => !told.some((name) => line.startsWith(name))).join("\n"), ctx);
     for (const block of asTraits) spellBlock(made, block, ctx);
   }
   actions(host, monster, blocks.filter(isAction), ctx);

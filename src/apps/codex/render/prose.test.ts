@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
+import { abilityWords, countedWords, prerequisiteWords, skillWords } from "../shorthand";
 import { runIn, untag } from "./prose";
 import { rangeOf } from "./rolltable";
-import { abilityWords, prerequisiteWords } from "./words";
 
 test("markup gives way to the words in it, and takes no time over a hostile text", () => {
   const cases = [
@@ -60,14 +60,22 @@ test("the data's shorthand is put into words", () => {
       "+2 to 1 of STR, DEX, CON, INT, WIS, CHA; +1 to 2 of STR, DEX, CON, INT, WIS, CHA; +1 HID",
       "+2 to one of your choice, or +1 to two of your choice",
     ],
+    [
+      "+2/+1 from INT, WIS, CHA; +1/+1/+1 from INT, WIS, CHA",
+      "Intelligence, Wisdom, Charisma: +2 to one and +1 to another, or +1 to each",
+    ],
     ["whatever you like", "whatever you like"],
   ] as const;
   for (const [shorthand, words] of abilities) expect(abilityWords(shorthand)).toBe(words);
   const prerequisites = [
-    ["level 4+; STR 13+; level 4+; DEX 13+", "Level 4+, Strength 13+ or Dexterity 13+"],
-    ["level 19+; spellcasting feature", "Level 19+, spellcasting feature"],
+    ["level 4+; STR 13+; level 4+; DEX 13+", "level 4+, Strength 13+ or Dexterity 13+"],
+    ["level 19+; spellcasting feature", "level 19+, spellcasting feature"],
     ["Fighting Style feature", "Fighting Style feature"],
     ["", ""],
   ] as const;
   for (const [shorthand, words] of prerequisites) expect(prerequisiteWords(shorthand)).toBe(words);
+  expect(skillWords("choose 2 from arcana, sleight of hand")).toBe("choose 2 from Arcana, Sleight of Hand");
+  expect(countedWords("(a) 2 any martial weapon or (b) 5 Dart, 15 gp\nrations x7, rope (feet) x50, Arrows (20)")).toBe(
+    "(a) any martial weapon ×2 or (b) Dart ×5, 15 gp\nrations ×7, rope (50 feet), Arrows (20)",
+  );
 });

@@ -14,6 +14,7 @@ export interface RenderContext {
   self: number; // the entry itself
   label: string; // its name, told with every roll
   group: string; // its class, for a subclass or feature: that class's own features come first
+  only?: KindId; // for a text that lists things of one kind, so that a "Shield" there is no spell
 }
 
 /** A text without the markup that the data may still hold: "{@item Rope|PHB}" is "Rope". */
@@ -85,20 +86,32 @@ export function inline(parent: HTMLElement, text: string, ctx: RenderContext): v
   }
 }
 
-/** Names in a row; those of another entry of the kind are links. */
+/** A remark on a name: "Invisibility (self only)", "Mage Armor*". */
+const REMARK = / ?\([^()]*\)$|\*$/;
+
+/** Names in a row; those of another entry of the kind are links, without the remarks on them. */
 export function nameList(parent: HTMLElement, names: readonly string[], kind: KindId, ctx: RenderContext): void {
   for (const [at, name] of names.entries()) {
-    const id = ctx.idOf(kind, name);
-    parent.append(at ? ", " : "", id >= 0 && id !== ctx.self ? refLink(name, id, ctx, kind) : name);
+    const bare = name.replace(REMARK, "");
+    const id = ctx.idOf(kind, bare);
+    if (at) parent.append(", ");
+    if (id >= 0 && id !== ctx.self) parent.append(refLink(bare, id, ctx, kind), name.slice(bare.length));
+    else parent.append(name);
   }
 }
 
-/** A paragraph that opens with a name in bold. */
-export function entryBlock(host: HTMLElement, name: string, text: string, ctx: RenderContext): HTMLElement {
+/** A paragraph that opens with a name in bold. What has more to say, or heads of its own, goes on beneath, drawn in. */
+export function entryBlock(host: HTMLElement, name: string, text: string, ctx: RenderContext): void {
+  const [first = "", ...more] = text.trim().split("\n");
+  const isHeaded = runIn(first) !== null;
   const block = h("p", null, [el("b", null, `${untag(name)}.`), " "]);
-  inline(block, text, ctx);
+  if (!isHeaded) inline(block, first, ctx);
   host.append(block);
-  return block;
+  const rest = isHeaded ? text : more.join("\n");
+  if (!rest.trim()) return;
+  const beneath = el("div", "beneath");
+  richText(beneath, rest, ctx);
+  host.append(beneath);
 }
 
 // ---------------------------------------------------------------- paragraphs
@@ -211,6 +224,7 @@ export function table(
   ctx: RenderContext,
   opts: { caption?: string | null; rowHeads?: boolean } = {},
 ): HTMLTableElement {
+  const columns = head.map((title): RenderContext => (/\bspells?$/i.test(title) ? { ...ctx, only: "spell" } : ctx));
   const body = rows.map((cells) =>
     h(
       "tr",
@@ -218,7 +232,7 @@ export function table(
       cells.map((cell, at) => {
         if (at === 0 && opts.rowHeads) return h("th", { scope: "row", text: untag(cell) });
         const made = el("td", /^\S{1,8}$/.test(cell) ? "unbroken" : null); // "97–00" stays on one line
-        inline(made, cell, ctx);
+        inline(made, cell, columns[at] ?? ctx);
         return made;
       }),
     ),

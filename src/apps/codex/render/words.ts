@@ -1,8 +1,6 @@
-// Reading records that may come from anywhere, and putting into words what the data says in shorthand.
+// Reading records that may come from anywhere.
 import { record as fieldsOf } from "../../../core/board/read";
-import type { AbilityCode } from "../../../core/board/types";
 import { listOf, textOf } from "../fields";
-import { ABILITY } from "../vocabulary";
 
 export type Fields = Readonly<Record<string, unknown>>;
 
@@ -11,51 +9,4 @@ export function namedOf(value: unknown): (Fields & { name: string })[] {
   return listOf(value)
     .map((one) => ({ ...fieldsOf(one), name: textOf(fieldsOf(one).name) }))
     .filter(({ name }) => name);
-}
-
-/** With its first letter a capital. */
-export function capital(words: string): string {
-  return words.charAt(0).toUpperCase() + words.slice(1);
-}
-
-// ---------------------------------------------------------------- the data's shorthand
-
-const COUNTS = ["no", "one", "two", "three", "four", "five", "six"];
-
-/** Ability codes in a text as their names: "STR 13+" is "Strength 13+". */
-const namesIn = (text: string) =>
-  text.replace(/\b[A-Z]{3}\b/g, (code) => (Object.hasOwn(ABILITY, code) ? ABILITY[code as AbilityCode] : code));
-
-/** One increase: "+1 to 1 of STR, DEX" is "+1 to Strength or Dexterity", "+30 MAX" is "up to 30". */
-function increaseWords(part: string): string {
-  const [, limit] = /^\+(\d+) MAX$/.exec(part) ?? [];
-  if (limit) return `up to ${limit}`;
-  const [, bonus, count, codes = ""] = /^(\+\d+) to (\d) of (.+)$/.exec(part) ?? [];
-  if (!bonus) return namesIn(part);
-  const names = namesIn(codes).split(", ");
-  if (names.length === COUNTS.length - 1) return `${bonus} to ${COUNTS[Number(count)]} of your choice`;
-  const last = names.pop();
-  return count === "1"
-    ? `${bonus} to ${names.join(", ")} or ${last}`
-    : `${bonus} to ${COUNTS[Number(count)]} of ${names.join(", ")} and ${last}`;
-}
-
-/** What a species or feat adds to ability scores, in words. A feat's choices are alternatives. */
-export function abilityWords(shorthand: string): string {
-  const parts = shorthand.split("; ").filter((part) => /^\+\d+ (to \d of |MAX$|STR|DEX|CON|INT|WIS|CHA)/.test(part));
-  if (!parts.length) return shorthand;
-  const isChoice = (part: string | undefined) => part?.includes(" of ") === true;
-  return parts
-    .map((part, at) => {
-      const before = at === 0 ? "" : isChoice(part) && isChoice(parts[at - 1]) ? ", or " : ", ";
-      return before + increaseWords(part);
-    })
-    .join("");
-}
-
-/** What a feat asks for, in words. A level that is said again begins an alternative. */
-export function prerequisiteWords(shorthand: string): string {
-  const [first = "", ...rest] = namesIn(shorthand).split("; ");
-  const ways = rest.join(", ").split(`, ${first}, `);
-  return capital([first, ways.join(" or ")].filter(Boolean).join(", "));
 }

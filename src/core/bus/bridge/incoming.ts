@@ -1,5 +1,6 @@
 // Brings in what the table sends: over an event stream, or by polling for the rest of the page's life where a stream
 // delivers nothing, as behind some tunnels.
+import { giveUpAfter } from "../../patience";
 import type { PollAnswer, RelayEnvelope, Transport } from "../types";
 import type { Outgoing } from "./outgoing";
 import type { Signals } from "./signals";
@@ -8,7 +9,7 @@ import type { Stream, World } from "./world";
 /** A stream that works delivers within this time. */
 const PROOF_MS = 8000;
 
-/** A stream this silent is dead; the table sends something every 15 s. */
+/** A stream or a poll this silent is dead; the table sends something every 15 s, and answers a poll after 20 s. */
 const DEAD_MS = 40_000;
 const WATCH_MS = 5000;
 
@@ -106,7 +107,8 @@ export function createIncoming(
   /** One poll; answers how long to wait before the next. */
   const pollOnce = async (isCurrent: () => boolean): Promise<number> => {
     try {
-      const answer = await world.fetch(address("poll?wait=1&", resync ? "&resync=1" : ""), { cache: "no-store" });
+      const asked = { cache: "no-store", signal: giveUpAfter(DEAD_MS) } as const;
+      const answer = await world.fetch(address("poll?wait=1&", resync ? "&resync=1" : ""), asked);
       if (!isCurrent()) return 0;
       if (answer.status === 401 || answer.status === 403) signals.set("refused");
       if (!answer.ok) throw new Error(String(answer.status));

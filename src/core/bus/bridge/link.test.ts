@@ -3,7 +3,7 @@ import type { BusMessage } from "../types";
 import { createLink } from "./link";
 import type { Stream, World } from "./world";
 
-type Answer = { status: number; body?: unknown } | "none" | Promise<Response>;
+type Answer = { status: number; body?: unknown } | "none" | "silence" | Promise<Response>;
 
 /** A page on a network that answers as told. */
 function page(answerTo: (path: string, sent: { msg: BusMessage }) => Answer | undefined, hasStreams = true) {
@@ -20,6 +20,8 @@ function page(answerTo: (path: string, sent: { msg: BusMessage }) => Answer | un
       asked.push({ at: Date.now() - start, path: path.replace(/\?.*/, ""), type: sent.msg?.t });
       const answer = answerTo(path, sent) ?? { status: 200, body: { ok: true, events: [] } };
       if (answer === "none") throw new TypeError("Failed to fetch");
+      if (answer === "silence")
+        return new Promise((_, reject) => init?.signal?.addEventListener("abort", () => reject(new Error("late"))));
       return answer instanceof Promise ? answer : Response.json(answer.body ?? {}, { status: answer.status });
     },
     openStream: hasStreams
@@ -248,6 +250,20 @@ test("backs off while polls fail, asks for the board then, and starts at once wh
   await pass(1);
   expect(back).toHaveBeenCalledTimes(1);
   expect(states).toEqual(["up", "refused", "up"]);
+});
+
+test("asks again when nobody answers: 15 s after a question, and 40 s after a poll", async () => {
+  const silent = new Set(["/api/whoami"]);
+  const { link, paths } = page((path) => (silent.delete(path.replace(/\?.*/, "")) ? "silence" : whoami(path)), false);
+  link.start();
+  await pass(17_000);
+  expect(link.role()).toBe("dm");
+  silent.add("/api/poll");
+  const polls = paths("/api/poll").length;
+  await pass(250 + 39_999);
+  expect(paths("/api/poll")).toHaveLength(polls + 1);
+  await pass(3001);
+  expect(paths("/api/poll")).toHaveLength(polls + 2);
 });
 
 test("reopens a stream that was silent for 40 s", async () => {

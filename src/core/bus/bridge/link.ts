@@ -1,4 +1,5 @@
 // A page's link to the table server: finds out whether there is a table, and then carries messages both ways.
+import { giveUpAfter } from "../../patience";
 import { BOARD_TYPES, HELD_TYPES, isMessage } from "../messages";
 import type {
   BusMessage,
@@ -22,6 +23,9 @@ const HELD_MAX = 20;
 const PROBE_FIRST_MS = 1000;
 const PROBE_MAX_MS = 30_000;
 const PROBE_SPREAD_MS = 500;
+
+/** A probe without an answer for this long has failed. */
+const PROBE_ANSWER_MS = 15_000;
 
 /** How often a phone says that it is there. */
 const ALIVE_MS = 5000;
@@ -128,7 +132,7 @@ export function createLink(world: World): Link {
     isProbing = true;
     let answered: WhoAmI | null = null;
     try {
-      const answer = await world.fetch("/api/whoami", { cache: "no-store" });
+      const answer = await world.fetch("/api/whoami", { cache: "no-store", signal: giveUpAfter(PROBE_ANSWER_MS) });
       if (answer.ok) answered = (await answer.json()) as WhoAmI;
       else if (answer.status < 500 && answer.status !== TOO_MANY) answered = {};
     } catch {

@@ -1,29 +1,17 @@
 // The session document as one page holds it: reads it once, sends changed sections in batches, and settles with what other
 // windows wrote.
-import type {
-  SectionOptions,
-  SessionAnswer,
-  SessionDoc,
-  SessionSection,
-  SessionWrite,
-  SessionWriteAnswer,
-} from "../session";
+import type { SectionOptions, SessionAnswer, SessionDoc, SessionSection } from "../session";
 import type { TableRole } from "../types";
 import type { Mirror } from "./mirror";
-import type { Outlook, SaveHealth } from "./savehealth";
+import { type Fate, isRecord, readDoc, writeDoc } from "./requests";
+import { createHealth, type Outlook, type SaveHealth } from "./savehealth";
 
-const PATH = "/api/session";
 const FLUSH_MS = 700;
 const RETRY_FIRST_MS = 2000;
 const RETRY_MAX_MS = 30_000;
 
 /** How often a batch is put on a newer document before it waits. */
 const CONFLICTS_MAX = 5;
-
-/** Browsers refuse a larger body for a request that is to outlive its page. */
-const KEEPALIVE_MAX = 60_000;
-
-const TOO_MANY = 429;
 
 /** What the client needs of its page. */
 export interface SessionWorld {
@@ -59,8 +47,6 @@ export interface SessionClient {
 }
 
 const textOf = (value: unknown) => JSON.stringify(value) ?? "null";
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 export function createSession(world: SessionWorld): SessionClient {
   const { mirror } = world;
@@ -77,7 +63,6 @@ export function createSession(world: SessionWorld): SessionClient {
   let cid = "";
   let booting: Promise<boolean> | null = null;
   let isWriter = false;
-  let health: SaveHealth = { ok: true, why: "" };
   const oversized = new Set<string>();
   let callOffFlush: (() => void) | null = null;
   let retryDelay = RETRY_FIRST_MS;
@@ -92,12 +77,8 @@ export function createSession(world: SessionWorld): SessionClient {
     hasWarned = true;
   };
 
-  const setHealth = (why: string | null, outlook?: Outlook) => {
-    const next: SaveHealth = { ok: why === null, why: why === null ? "" : why || "unknown error" };
-    if (next.ok === health.ok && next.why === health.why) return;
-    health = next;
-    if (role === "dm" || (isWriter && !isOnline)) world.paintBar(next.ok ? null : next.why, outlook);
-  };
+  // The bar is for whoever writes the document.
+  const health = createHealth(world.paintBar, () => role === "dm" || (isWriter && !isOnline));
 
   const tell = (name: string, value: unknown) => {
     for (const fn of [...(sections.get(name)?.listeners ?? [])])
@@ -202,22 +183,12 @@ export function createSession(world: SessionWorld): SessionClient {
     markAll();
   };
 
-  const readDoc = async (): Promise<SessionAnswer | null> => {
-    try {
-      const answer = await world.fetch(PATH, { cache: "no-store" });
-      const body = answer.ok ? await answer.json() : null;
-      return isRecord(body) && typeof body.rev === "number" ? (body as unknown as SessionAnswer) : null;
-    } catch {
-      return null;
-    }
-  };
-
   const retryBoot = () => {
     if (!isWriter || isOnline || isBootRetrying || !world.isServed) return;
     isBootRetrying = true;
-    setHealth("the session could not be loaded from the server");
+    health.set("the session could not be loaded from the server");
     world.after(bootDelay, async () => {
-      const answer = await readDoc();
+      const answer = await readDoc(world.fetch);
       isBootRetrying = false;
       if (!answer) {
         bootDelay = Math.min(RETRY_MAX_MS, bootDelay * 2);
@@ -225,13 +196,13 @@ export function createSession(world: SessionWorld): SessionClient {
       }
       adoptFirst(answer, true);
       world.paintBar(null);
-      setHealth(null);
+      health.set(null);
     });
   };
 
   const boot = () => {
     booting ??= (async () => {
-      const answer = world.isServed ? await readDoc() : null;
+      const answer = world.isServed ? await readDoc(world.fetch) : null;
       if (answer) adoptFirst(answer, false);
       else retryBoot();
       return answer !== null;
@@ -259,66 +230,47 @@ export function createSession(world: SessionWorld): SessionClient {
     markAll();
     retryDelay = RETRY_FIRST_MS;
     const [largest] = oversized;
-    setHealth(largest === undefined ? null : tooLarge(largest));
+    health.set(largest === undefined ? null : tooLarge(largest));
     if (queue.size > 0) scheduleFlush();
   };
 
-  /** The server said no; some noes are worth another try. */
-  const refused = (batch: Values, status: number, answer: Record<string, unknown>) => {
-    const error = typeof answer.error === "string" ? answer.error : "";
-    const isPassing = answer.conflict === true || answer.degraded === true || status >= 500 || status === TOO_MANY;
-    if (queue.size > 0 && !isPassing && status !== 403) scheduleFlush();
-    if (status === 403) {
+  /** A batch did not land; some noes are worth another try. */
+  const failed = (batch: Values, fate: Exclude<Fate, { is: "saved" }>) => {
+    if (fate.is === "unreached") {
+      warnOnce("session store unreachable — will keep trying");
+      health.set("the server cannot be reached", { isWide: true });
+      return putBack(batch);
+    }
+    if (fate.is === "barred") {
       warnOnce("the table server refused this window's key: from now on saves stay on this device");
-      if (role === "dm") setHealth("this window's DM key was refused", { isFinal: true });
+      if (role === "dm") health.set("this window's DM key was refused", { isFinal: true });
       role = null;
       queue.clear(); // the mirrors keep it, marked as unsent
       return;
     }
-    const large = status === 400 ? /section '(.+)' too large/.exec(error)?.[1] : undefined;
-    if (large !== undefined) {
-      oversized.add(large);
-      batch.delete(large);
+    if (fate.is === "too large") {
+      oversized.add(fate.section);
+      batch.delete(fate.section);
+      if (queue.size > 0) scheduleFlush(); // the rest of the batch goes with it
       putBack(batch);
-      setHealth(tooLarge(large));
-      console.warn("[kestrelon]", tooLarge(large));
-      return;
+      console.warn("[kestrelon]", tooLarge(fate.section));
+      return health.set(tooLarge(fate.section));
     }
-    warnOnce("session save failed", status, error);
-    const store = `the session store is refusing writes${error && ` (${error})`}`;
-    setHealth(answer.degraded === true ? store : error || `the server answered ${status}`);
-    if (isPassing) putBack(batch);
+    warnOnce("session save failed", fate.status, fate.error);
+    health.set(fate.why);
+    if (fate.isPassing) putBack(batch);
+    else if (queue.size > 0) scheduleFlush();
   };
 
-  const write = async (batch: Values, isLeaving: boolean): Promise<void> => {
+  const write = async (batch: Values, isLeaving: boolean) => {
     for (let attempt = 1; ; attempt++) {
-      const body = JSON.stringify({ cid, rev, patch: Object.fromEntries(batch) } satisfies SessionWrite);
-      const keepalive = isLeaving && new TextEncoder().encode(body).length <= KEEPALIVE_MAX;
-      let status = 0;
-      let answer: Record<string, unknown> = {};
-      try {
-        const headers = { "Content-Type": "application/json" };
-        const got = await world.fetch(PATH, { method: "POST", headers, body, keepalive });
-        status = got.status;
-        const said: unknown = await got.json().catch(() => null);
-        if (isRecord(said)) answer = said;
-      } catch {
-        inFlight = null;
-        warnOnce("session store unreachable — will keep trying");
-        setHealth("the server cannot be reached", { isWide: true });
-        return putBack(batch);
-      }
-      const said = answer as unknown as SessionWriteAnswer;
-      if (status === 200 && said.ok) {
-        inFlight = null;
-        return landed(batch, said.rev);
-      }
-      if (!said.ok && said.conflict && attempt < CONFLICTS_MAX) {
-        adopt(said); // unites what is in the batch
+      const fate = await writeDoc(world.fetch, { cid, rev, patch: Object.fromEntries(batch) }, isLeaving);
+      if (fate.is === "refused" && fate.newer && attempt < CONFLICTS_MAX) {
+        adopt(fate.newer); // unites what is in the batch
         continue;
       }
       inFlight = null;
-      return refused(batch, status, answer);
+      return fate.is === "saved" ? landed(batch, fate.rev) : failed(batch, fate);
     }
   };
 
@@ -338,7 +290,7 @@ export function createSession(world: SessionWorld): SessionClient {
   world.onHide(flushNow);
 
   const refresh = async () => {
-    const answer = isOnline ? await readDoc() : null;
+    const answer = isOnline ? await readDoc(world.fetch) : null;
     if (answer) adopt(answer);
     return answer !== null;
   };
@@ -415,6 +367,6 @@ export function createSession(world: SessionWorld): SessionClient {
     },
     refresh,
     flushNow,
-    health: () => ({ ...health }),
+    health: health.read,
   };
 }

@@ -12,6 +12,21 @@ export interface Outlook {
   isWide?: boolean; // nothing at all gets through
 }
 
+/** Remembers whether saves get through, and shows the bar when that changes. */
+export function createHealth(paint: (why: string | null, outlook?: Outlook) => void, isShown: () => boolean) {
+  let health: SaveHealth = { ok: true, why: "" };
+  return {
+    read: (): SaveHealth => ({ ...health }),
+    /** Null when saves get through, else why not. */
+    set: (why: string | null, outlook?: Outlook) => {
+      const next: SaveHealth = { ok: why === null, why: why === null ? "" : why || "unknown error" };
+      if (next.ok === health.ok && next.why === health.why) return;
+      health = next;
+      if (isShown()) paint(next.ok ? null : next.why, outlook);
+    },
+  };
+}
+
 const ID = "jwSaveHealth";
 
 const LOOKS =

@@ -2,6 +2,7 @@
 import { COPYRIGHT, RULES_NOTICES, TYPEFACE_NOTICE } from "../../../core/notices";
 import { giveUpAfter } from "../../../core/patience";
 import type { BuildStamp } from "../../../core/settings";
+import { suiteOn } from "../../../link/suite";
 import { loadEdition } from "../../data/data";
 import { el } from "../app";
 import { card } from "../parts";
@@ -18,8 +19,9 @@ const PRIVACY = [
 
 const EDITIONS = { srd: "SRD edition", personal: "Personal edition — not for distribution" };
 
-/** Which build this is; null where nobody wrote it down. */
+/** Which build this is; null where nobody wrote it down, and on a table's page, which changes with the table. */
 async function buildStamp(): Promise<Partial<BuildStamp> | null> {
+  if (!suiteOn()) return null;
   try {
     const answer = await fetch("build.json", { cache: "no-store", signal: giveUpAfter(8_000) });
     return answer.ok ? await answer.json() : null;

@@ -1,4 +1,5 @@
 // Where the open character is on the board and in the fight.
+import { ownerTag } from "../../../core/board/read";
 import type { BoardCombat, CombatRow, Mini } from "../../../core/board/types";
 import { board, char } from "../app";
 
@@ -18,10 +19,10 @@ export function isOwnRow({ miniId, name }: CombatRow): boolean {
 /** Whether a row's turn is the open character's: its own, or that of a creature it summoned. */
 export function isMyTurn(row: CombatRow): boolean {
   if (isOwnRow(row)) return true;
-  return !!char && board.minis.some(({ id, owner }) => id === row.miniId && owner === char?.id);
+  return !!char && board.minis.some(({ id, owner }) => id === row.miniId && owner === ownerTag(char?.id));
 }
 
 /** Whether the open character has a place in the order; a summoned creature's does not seat it. */
 export function isSeated({ order }: Pick<BoardCombat, "order">): boolean {
-  return !!char && order.some((row) => row.charId === char?.id || isOwnRow(row));
+  return !!char && order.some((row) => row.charId === ownerTag(char?.id) || isOwnRow(row));
 }

@@ -23,6 +23,12 @@ function showUpdateBar(): void {
   document.body.append(bar);
 }
 
+/** Whether this page is already of the newest version: one that opens after an update gets its files from the server. */
+async function isNewest(): Promise<boolean> {
+  const copies = await caches.keys().catch(() => []); // in the order in which they were made
+  return copies.at(-1)?.endsWith(`-${globalThis.JW_VERSION}`) === true;
+}
+
 /** Offers to reload when the offline copy that serves this page gives way to a newer one, not when the first one comes. */
 export function watchUpdates(): void {
   const offline = navigator.serviceWorker;
@@ -31,6 +37,6 @@ export function watchUpdates(): void {
   offline.addEventListener("controllerchange", () => {
     const before = known;
     known = offline.controller;
-    if (before && known && before !== known) showUpdateBar();
+    if (before && known && before !== known) void isNewest().then((is) => is || showUpdateBar());
   });
 }

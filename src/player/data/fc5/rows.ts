@@ -148,6 +148,9 @@ const SOURCE = "FC5 import";
 /** Nothing in the format tells the printings apart. */
 const EDITION = "classic";
 
+/** What every record but spells and monsters ends in. */
+const MARKS = { source: SOURCE, edition: EDITION, ua: false } as const;
+
 function spell(element: XmlElement): SpellRow {
   const text = (name: string) => textIn(element, name);
   return {
@@ -247,7 +250,7 @@ function item(element: XmlElement): ItemRow {
     name: text("name"),
     type: worded(ITEM_TYPES, text("type")),
     type_code: ITEM_TYPES.has(code) ? code : "",
-    weapon_category: isWeapon ? (properties.length < pieces.length ? "martial" : "simple") : null,
+    weapon_category: isWeapon ? (properties.length < pieces.length ? "martial" : "simple") : "",
     magic: isYes(text("magic")),
     rarity,
     attunement: note !== "",
@@ -263,9 +266,7 @@ function item(element: XmlElement): ItemRow {
     range: text("range"),
     strength: text("strength"),
     stealth_disadvantage: isYes(text("stealth")),
-    source: SOURCE,
-    edition: EDITION,
-    ua: false,
+    ...MARKS,
   };
 }
 
@@ -290,9 +291,7 @@ function race(element: XmlElement): RaceRow {
     traits: childrenOf(element, "trait").map(named),
     languages: [],
     subraces: [],
-    source: SOURCE,
-    edition: EDITION,
-    ua: false,
+    ...MARKS,
   };
 }
 
@@ -305,9 +304,7 @@ function background(element: XmlElement): BackgroundRow {
     feats: [],
     ability: "",
     text: blocks(element, "trait").join(BETWEEN),
-    source: SOURCE,
-    edition: EDITION,
-    ua: false,
+    ...MARKS,
   };
 }
 
@@ -324,9 +321,7 @@ function characterClass(element: XmlElement): ClassRow {
       })),
     ),
     subclasses: [],
-    source: SOURCE,
-    edition: EDITION,
-    ua: false,
+    ...MARKS,
   };
 }
 
@@ -337,9 +332,7 @@ function feat(element: XmlElement): FeatRow {
     text: paragraphs(element),
     category: "",
     ability: "",
-    source: SOURCE,
-    edition: EDITION,
-    ua: false,
+    ...MARKS,
   };
 }
 

@@ -65,6 +65,12 @@ export function masteryLabel(weaponName: string): string {
   return mastery ? `${weaponName} (${mastery})` : weaponName;
 }
 
+/** The weapons that a sentence names, as proficiencies list them: "longswords". */
+export function weaponsIn(text: string): string[] {
+  const named = WEAPONS.filter(([name]) => new RegExp(`\\b${name}s?\\b`, "i").test(text));
+  return named.map(([name]) => `${name.toLowerCase()}s`);
+}
+
 /** 2024: the kinds of weapon whose mastery a class may use. */
 export const weaponMasteryChoice: GrantReader = (ctx) =>
   ctx.s.classEntries.flatMap(({ def }, i) => {

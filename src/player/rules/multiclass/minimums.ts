@@ -133,8 +133,8 @@ function rowNamed(at: SheetClassEntry | ClassRow | null | undefined, cls: string
 
 function judge(spec: PrereqSpec, scores: Partial<AbilityMap<number>>) {
   const scoreOf = (abil: AbilityKey) => {
-    const score = scores[abil];
-    return score !== undefined && Number.isFinite(score) ? score : null;
+    const score = Number(scores[abil] ?? Number.NaN);
+    return Number.isFinite(score) ? score : null;
   };
   const inWords = (abils: readonly AbilityKey[]) =>
     abils.map((abil) => `${abil.toUpperCase()} ${scoreOf(abil) ?? "-"}`).join(", ");

@@ -128,7 +128,7 @@ export function aggregateClassProfs(
     | null
     | undefined,
 ): { armor: string[]; weapons: string[]; tools: string[]; unknown: string[] } {
-  const shares = (entries ?? []).map((entry) => ({
+  const shares = (entries ?? []).filter(Boolean).map((entry) => ({
     name: entry.def?.name || entry.cls.trim(),
     ...(entry.profs ?? classProfSubset(entry.def, entry.first)),
   }));

@@ -3,7 +3,7 @@
 import { classKeyOf, resolvePerClass, SPELL_LISTS } from "../../character/spellstore";
 import type { CharacterRecord } from "../../character/types";
 import { editionOf } from "../../data/data";
-import type { AbilityKey, ClassRow, PerLevel } from "../../data/rows";
+import type { AbilityKey, ClassRow, FeatureRow, PerLevel, SubclassRow } from "../../data/rows";
 import { findSubclass } from "../classes";
 import { optionCantrips } from "../effects";
 import { leadingInt } from "../grants";
@@ -19,7 +19,7 @@ import {
   thirdCasterDef,
   withBackgroundList,
 } from "../spellcasting";
-import { canSwapOnLevel, maxSpellLevel, spellbookSize, tableNum, usesSpellbook } from "../tables";
+import { canSwapOnLevel, maxSpellLevel, perRow, spellbookSize, tableNum, usesSpellbook } from "../tables";
 import type { CastingClass, PactMagic, Sheet, SheetCasting, SheetClassEntry } from "../types";
 import type { Build } from "./picks";
 
@@ -62,6 +62,15 @@ function ownSlotsOf(def: ClassRow, level: number, pactCount: number | null, pact
   return (def.table?.spell_slots?.[level - 1] as number[] | undefined) ?? NO_SLOTS();
 }
 
+/** "You learn one additional druid cantrip of your choice", as the Circle of the Land does. */
+const addsCantrip = perRow(({ text }: FeatureRow) =>
+  /\blearn one (?:more|additional) \w+ cantrip of your choice\b/i.test(text ?? ""),
+);
+
+/** Cantrips that a subclass adds to its class's own. */
+const subclassCantrips = (subclass: SubclassRow | null, level: number): number =>
+  (subclass?.features ?? []).filter((feature) => (feature.level ?? 0) <= level && addsCantrip(feature)).length;
+
 /** A class entry's casting; null for a class that does not cast. */
 function castingOne({ ch }: Build, s: Before, entry: SheetClassEntry): Omit<CastingClass, "picked"> | null {
   const subclass = entry.first ? s.subclass : findSubclass(entry.def, entry.subclass, entry.subSource, s.oneSources);
@@ -100,7 +109,7 @@ function castingOne({ ch }: Build, s: Before, entry: SheetClassEntry): Omit<Cast
     pact: sc.progression === "pact",
     ownSlots,
     maxLevel,
-    cantripsMax: atLevel(sc.cantrips_known, level) + optionCantrips(s, def.name),
+    cantripsMax: atLevel(sc.cantrips_known, level) + optionCantrips(s, def.name) + subclassCantrips(subclass, level),
     knownMax: prepares ? null : max,
     preparedMax: prepares ? max : null,
     prepares,

@@ -200,9 +200,8 @@ export function movementOf(
   if (!heavy) for (const { speed: more } of classGrowth({ classEntries })) speed += more ?? 0;
 
   // A Custom Lineage takes darkvision or a skill: there the variant alone tells.
-  const bySubrace = subrace?.darkvision ?? null;
   const variantOnly = !!subrace && race?.name.toLowerCase() === "custom lineage";
-  const darkvision = (variantOnly ? bySubrace : (bySubrace ?? race?.darkvision)) ?? 0;
+  const darkvision = subrace?.darkvision || (!variantOnly && race?.darkvision) || 0;
 
   const sizes = race?.size || "Medium";
   const sizeOptions = sizes

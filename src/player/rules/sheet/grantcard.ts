@@ -26,7 +26,9 @@ const daily = (more: GrantEntry): GrantEntry => ({
   count: 1,
   ...more,
 });
-const known = (more: GrantEntry): GrantEntry => daily({ how: "known", use: null, per: null, ...more });
+
+/** An entry that is learned for good, not cast so many times a day. */
+export const learned = (more: GrantEntry): GrantEntry => daily({ how: "known", use: null, per: null, ...more });
 
 /** For packs whose rows of these feats carry no grants of their own. */
 const FEAT_GRANTS: NameMap<GrantBlock> = nameMap([
@@ -39,12 +41,12 @@ const FEAT_GRANTS: NameMap<GrantBlock> = nameMap([
     { ability: "inherit", spells: [daily({ name: "Invisibility" }), daily({ choose: "level=1|school=I;N" })] },
   ],
   ["telepathic", { ability: "inherit", spells: [daily({ name: "Detect Thoughts" })] }],
-  ["telekinetic", { ability: "inherit", spells: [known({ name: "Mage Hand", cantrip: true })] }],
+  ["telekinetic", { ability: "inherit", spells: [learned({ name: "Mage Hand", cantrip: true })] }],
   [
     "artificer initiate",
     {
       ability: "int",
-      spells: [known({ choose: "level=0|class=Artificer" }), daily({ choose: "level=1|class=Artificer" })],
+      spells: [learned({ choose: "level=0|class=Artificer" }), daily({ choose: "level=1|class=Artificer" })],
     },
   ],
 ]);

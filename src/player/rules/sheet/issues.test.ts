@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { blankCharacter } from "../../character/record";
-import { buildSheet, startGearKey } from "../sheet";
+import { buildSheet, startGearKey, validate } from "../sheet";
 import { race, type Someone, scores, sheetOf } from "../sheet.fixture";
-import type { BuildIssue } from "../types";
+import type { BuildIssue, Sheet } from "../types";
 
 const NOTHING = { classes: [], races: [], feats: [], backgrounds: [], optfeatures: [] };
 
@@ -27,6 +27,7 @@ test("a blank character owes everything, in order", () => {
   expect(messages()).toEqual([...owed, "Origin: 2 languages still to choose."]);
   ch.edition = "classic";
   expect(messages()).toEqual(owed);
+  expect(validate(ch, {} as Sheet)).toHaveLength(owed.length); // of a sheet that lacks its lists
 });
 
 test("ability scores by the way they were set", () => {

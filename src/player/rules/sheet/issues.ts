@@ -55,7 +55,7 @@ const subrace: Check = (ch, { race }, add) => {
 };
 
 const subclasses: Check = (ch, s, add) => {
-  const [first, ...later] = s.classEntries;
+  const [first, ...later] = s.classEntries ?? [];
   const level = first?.level ?? s.level;
   if (s.cls?.subclasses?.length && !ch.subclass && level >= s.subclassLevel)
     add(

@@ -1,8 +1,9 @@
 // Skills, tools, languages, armour and weapons: what is given outright, what the choices add, and the numbers of the skills.
 import type { CharacterRecord } from "../../character/types";
 import { editionOf, parseSkillChoice, SKILLS } from "../../data/data";
-import type { BackgroundRow, ClassRow, FeatureRow, SkillId } from "../../data/rows";
+import type { BackgroundRow, ClassRow, FeatureRow, RaceRow, SkillId, SubraceRow } from "../../data/rows";
 import { applyChoices, pendingChoices } from "../choices";
+import { weaponsIn } from "../classoptions";
 import { optionCheckBonus } from "../effects";
 import { classExpertise } from "../expertise";
 import type { SheetBeforeChoices } from "../grants";
@@ -20,6 +21,7 @@ import {
 } from "../toolgrants";
 import type { DoubledProf, NameMap, Sheet } from "../types";
 import type { Build } from "./picks";
+import { traitTexts } from "./racefeat";
 import type { HeldFeat } from "./scores";
 
 const isSkill = (id: string): id is SkillId => SKILLS.some((skill) => skill.id === id);
@@ -109,23 +111,27 @@ function doubled({ cls, race, subrace, bg }: Origins, species: SpeciesSkills): D
   );
 }
 
-/** "You gain proficiency with heavy armor." */
-const trainedBy = perRow(({ text }: FeatureRow) => {
-  const sentence = /\byou gain (?:proficiency|training) with ([^.]+)/i.exec(text ?? "")?.[1] ?? "";
+/** "You gain proficiency with heavy armor", "You have proficiency with longswords and shortbows". */
+function trainingIn(text: string | null | undefined): { armor: string[]; weapons: string[] } {
+  const sentence = /\byou (?:gain|have) (?:proficiency|training) with ([^.]+)/i.exec(text ?? "")?.[1] ?? "";
   const kinds = ["light", "medium", "heavy"].filter((kind) => new RegExp(`\\b${kind} armou?r\\b`, "i").test(sentence));
   return {
     armor: /\bshields?\b/i.test(sentence) ? [...kinds, "shield"] : kinds,
-    weapons: /\bmartial weapons\b/i.test(sentence) ? ["martial"] : [],
+    weapons: [...(/\bmartial weapons\b/i.test(sentence) ? ["martial"] : []), ...weaponsIn(sentence)],
   };
-});
+}
 
-/** Armour and weapons that subclasses train their members in, at the class's own level. */
-function subclassTraining(s: Pick<Sheet, "classEntries" | "subclass">): ReturnType<typeof trainedBy>[] {
-  return s.classEntries.flatMap(({ level }, i) =>
+const ofFeature = perRow((feature: FeatureRow) => trainingIn(feature.text));
+const ofSpecies = perRow((row: RaceRow | SubraceRow) => traitTexts(row).map(trainingIn));
+
+/** Armour and weapons that the species and, at each class's own level, the subclasses train their members in. */
+function furtherTraining(s: Pick<Sheet, "race" | "subrace" | "classEntries" | "subclass">) {
+  const ofSubclasses = s.classEntries.flatMap(({ level }, i) =>
     (subclassDefOf({ subclass: s.subclass, s }, i)?.features ?? [])
       .filter((feature) => (feature.level ?? 0) <= level)
-      .map(trainedBy),
+      .map(ofFeature),
   );
+  return [...ofSubclasses, ...[s.race, s.subrace].flatMap((row) => (row ? ofSpecies(row) : []))];
 }
 
 /** All proficiencies before any choice counts, with the catalogues that the choices are read from. */
@@ -155,7 +161,7 @@ export function fixedProfsOf(
   const mix = aggregateClassProfs(s.classEntries);
   const held = (kind: Given["kind"], more: readonly string[] = []) =>
     nameMap([...given.filter((one) => one.kind === kind).map((one) => one.name), ...more].map((name) => [name, true]));
-  const training = subclassTraining(s);
+  const training = furtherTraining(s);
   const told = given.filter((one) => one.from);
   return {
     skillProf: held("skill"),
@@ -192,7 +198,7 @@ type Choices = Pick<
 export function takeChoices<S extends SheetBeforeChoices>(ch: CharacterRecord, s: S): asserts s is S & Choices {
   const list = pendingChoices(ch, s);
   Object.assign(s, { pendingChoices: list });
-  applyChoices(s as unknown as Sheet, list);
+  applyChoices(ch, s as unknown as Sheet, list);
 }
 
 /** Where skills come from beside the class picks; and the class's expertise, with marks that it does not grant taken back. */

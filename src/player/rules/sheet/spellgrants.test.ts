@@ -123,6 +123,7 @@ test("the Book of Shadows opens at the Warlock level of its pact", () => {
       .tomeGrant;
   expect(tome("pb", 2)).toBe(null);
   expect(tome("pb", 3)?.missingWords).toEqual(["3 cantrips"]);
+  expect(tome("pb", 3)?.picks).toMatchObject([{ lv: 1, castAt: null, use: null }]);
   expect(tome("ei", 1)?.missingWords).toEqual(["3 cantrips", "2 1st-level ritual spells"]);
 });
 

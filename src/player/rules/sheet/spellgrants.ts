@@ -6,7 +6,7 @@ import { classFeatureSpells } from "../spellcasting";
 import { classLevel, own, raceTitle } from "../tables";
 import type { FeatCasting, GrantCasting, Sheet, SpellGrant } from "../types";
 import { MENTAL } from "./featchoices";
-import { countOf, resolveSpellGrant } from "./grantcard";
+import { countOf, learned, resolveSpellGrant } from "./grantcard";
 import { onlyCantrips } from "./grantfilter";
 import type { Build } from "./picks";
 import { traitTexts } from "./racefeat";
@@ -79,8 +79,8 @@ function tomeGrantOf(ch: CharacterRecord, s: Pick<Sheet, "classEntries" | "level
     return Array.isArray(picks) && picks.some(isTome);
   });
   if (!held) return null;
-  const cantrips: GrantEntry = { choose: "level=0", how: "known", use: null, per: null, count: 3 };
-  const rituals: GrantEntry = { ...cantrips, choose: "level=1|components=ritual", how: "prepared", count: 2 };
+  const cantrips = learned({ choose: "level=0", count: 3 });
+  const rituals = learned({ choose: "level=1|components=ritual", how: "prepared", count: 2 });
   const block: GrantBlock = { ability: "cha", spells: held === INVOCATION ? [cantrips, rituals] : [cantrips] };
   return resolveSpellGrant("tome", TOME_TITLE, [block], ch.tomeSpells, s.level);
 }

@@ -42,6 +42,6 @@ const SIZE_CARRIES: ReadonlyMap<string, number> = new Map([
 
 /** By how much size and build multiply what the character can carry. */
 export function carryCapMul(s: Pick<Sheet, "size" | "features">): number {
-  const bySize = SIZE_CARRIES.get((s.size || "M").charAt(0).toUpperCase()) ?? 1;
-  return (s.features ?? []).some((f) => /powerful build/i.test(f.name)) ? bySize * 2 : bySize;
+  const bySize = SIZE_CARRIES.get((s?.size || "M").charAt(0).toUpperCase()) ?? 1;
+  return s?.features?.some((f) => /powerful build/i.test(f.name)) ? bySize * 2 : bySize;
 }

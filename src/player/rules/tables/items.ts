@@ -108,9 +108,9 @@ export function itemEffectText(e: InventoryEntry | null): string {
 const BONUSES = ["ac", "acNoArmor", "saves", "checks", "spellAtk", "spellDc"] as const;
 
 /** What the items in use add together. */
-export function itemBonuses(ch: Pick<CharacterRecord, "inventory">): ItemBonus {
+export function itemBonuses(ch: Pick<CharacterRecord, "inventory"> | null): ItemBonus {
   const total: ItemBonus = { ac: 0, acNoArmor: 0, saves: 0, checks: 0, spellAtk: 0, spellDc: 0 };
-  for (const e of ch.inventory ?? []) {
+  for (const e of ch?.inventory ?? []) {
     if (!itemInUse(e)) continue;
     const effect = itemEffect(e);
     for (const field of BONUSES) total[field] += effect[field];
@@ -120,10 +120,10 @@ export function itemBonuses(ch: Pick<CharacterRecord, "inventory">): ItemBonus {
 
 /** The highest score that an item in use sets for each ability, and the item's name. */
 export function itemScoreSets(
-  ch: Pick<CharacterRecord, "inventory">,
+  ch: Pick<CharacterRecord, "inventory"> | null,
 ): Partial<AbilityMap<{ score: number; from: string }>> {
   const sets: Partial<AbilityMap<{ score: number; from: string }>> = {};
-  for (const e of ch.inventory ?? []) {
+  for (const e of ch?.inventory ?? []) {
     const { setScore } = itemInUse(e) ? itemEffect(e) : NOTHING;
     for (const ability in setScore) {
       const score = setScore[ability as AbilityKey]!;

@@ -1,4 +1,5 @@
 // Limited uses and the rests that bring them back; damage types.
+import { DAMAGE_TYPES } from "../../data/damage";
 import type { DamageType, NameMap } from "../types";
 import { nameMap } from "./namemap";
 
@@ -33,23 +34,6 @@ export const ONE_ON_SHORT_2024: ReadonlySet<string> = new Set([
 /** Matches a sentence about a spell that a species trait casts: its limit belongs to the spell, not to the trait. */
 export const SPECIES_SPELL =
   /\bcast\b[^.]*?(?:with this trait|\bspell)|\bspells? (?:with|from) this trait|\bcast (?:it|the spell|each spell|this spell)\b/i;
-
-/** All thirteen. */
-export const DAMAGE_TYPES: readonly DamageType[] = [
-  "acid",
-  "bludgeoning",
-  "cold",
-  "fire",
-  "force",
-  "lightning",
-  "necrotic",
-  "piercing",
-  "poison",
-  "psychic",
-  "radiant",
-  "slashing",
-  "thunder",
-];
 
 const DAMAGE_WORD = new RegExp(`\\b(?:${DAMAGE_TYPES.join("|")})\\b`, "gi");
 

@@ -80,17 +80,7 @@ export const RARE_LANGUAGES: readonly string[] = [
   "Undercommon",
 ];
 
-export const STANDARD_LANGUAGES_2024: readonly string[] = [
-  "Common Sign Language",
-  "Draconic",
-  "Dwarvish",
-  "Elvish",
-  "Giant",
-  "Gnomish",
-  "Goblin",
-  "Halfling",
-  "Orc",
-];
+export const STANDARD_LANGUAGES_2024: readonly string[] = ["Common Sign Language", "Draconic", ...STANDARD_LANGUAGES];
 
 // ---------------------------------------------------------------- the feats that name no list of their own
 
@@ -132,8 +122,8 @@ export function featPool(kind: "tool" | "instrument"): string[] {
   return [...featPools[kind]];
 }
 
-/** Replaces the list of `featPool` by names of the item catalogue; an empty list changes nothing. */
-export function setFeatPool(kind: "tool" | "instrument", names: readonly string[]): void {
-  const usable = names.filter((name) => name && !FEAT_POOL_SKIP.includes(nameKey(name)));
+/** Replaces the list of `featPool` by names of the item catalogue; none, as after a failed download, change nothing. */
+export function setFeatPool(kind: "tool" | "instrument", names: readonly string[] | null | undefined): void {
+  const usable = (names ?? []).filter((name) => name && !FEAT_POOL_SKIP.includes(nameKey(name)));
   if (usable.length) featPools[kind] = usable;
 }

@@ -117,7 +117,7 @@ const missingFrom = (book: readonly string[], prepared: readonly string[]): stri
 
 /** The spells of every class that casts, each judged by its own limits. */
 export const spells: Check = (ch, s, add) => {
-  const { casting, castingClasses } = s;
+  const { casting, castingClasses = [] } = s;
   if (!casting) return;
   for (const { feature, labels, chosen } of casting.grantOptions)
     if (!chosen)
