@@ -18,9 +18,10 @@ export { paintTurn } from "./header/turn";
 
 // ---------------------------------------------------------------- who
 
+/** What reads the same is left alone: after each edit the browser would lay the page out for it. */
 function setText(id: string, text: string | number): void {
   const node = $(id);
-  if (node) node.textContent = `${text}`;
+  if (node && node.textContent !== `${text}`) node.textContent = `${text}`;
 }
 
 function show(id: string, isShown: boolean): void {
@@ -96,7 +97,7 @@ function paintHP({ char: c, hpCur, hpMax, hpTemp }: Sheet): void {
   if (!plate || !figure) return;
   const text = (hp: number) => `${hp}${hpTemp ? `+${hpTemp}` : ""}/${hpMax}`;
   stopCount(figure);
-  figure.textContent = text(hpCur);
+  setText("hdrHP", text(hpCur));
   if (last?.id === c.id) hpChanged(plate, figure, last.hp, hpCur, text);
   last = { id: c.id, hp: hpCur };
   plate.style.setProperty("--hp", `${Math.min(1, hpCur / hpMax)}`);
