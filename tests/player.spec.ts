@@ -51,6 +51,31 @@ test("alone: a hero opens from the chooser, and a reload brings it back", async 
   await expect(page.locator("#charNameText")).toHaveText("Kestrelon");
 });
 
+test("alone: two windows of a device have each other's edits, the last before a reload too", async ({ open }) => {
+  const first = await playAlone(open, "Torva", { device: "desktop" });
+  const second = await open(PLAYER, { context: first.context() });
+  const gold = async (page: Page) => (await openCharacter(page))?.coins.gp;
+  const earn = (page: Page, gp: number) =>
+    page.evaluate((gp) => {
+      const { char } = globalThis.__jwp ?? {};
+      if (char) char.coins.gp += gp;
+      kit.markDirty();
+    }, gp);
+  await second.locator("#hdrHP").getByText("14/14").waitFor();
+  const before = (await gold(second)) ?? 0;
+
+  await earn(first, 1);
+  await expect.poll(() => gold(second)).toBe(before + 1);
+  await Promise.all([earn(first, 10), earn(second, 100)]);
+  await expect.poll(() => Promise.all([gold(first), gold(second)])).toEqual([before + 111, before + 111]);
+  await expect(first.locator("#charName")).not.toHaveClass(/dirty/);
+
+  await earn(second, 1000);
+  await second.reload();
+  await second.locator("#hdrHP").getByText("14/14").waitFor();
+  await expect.poll(() => Promise.all([gold(first), gold(second)])).toEqual([before + 1111, before + 1111]);
+});
+
 test("tabs open by press and by swipe, and only those that are there", async ({ open }) => {
   const page = await playAlone(open, "Torva");
   const tabs = page.locator("#tabs > .tab:visible");

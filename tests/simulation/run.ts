@@ -1,5 +1,6 @@
 // The simulated table: players, a DM and bad luck work on a few characters in any order. When all is quiet again, every
-// screen and the table must hold the same, and each coin, slot and thing as often as it was given and spent.
+// screen and the table must hold the same, and each coin, slot and thing as often as it was given and spent. Every third
+// seed plays without a table: the windows of one device, and the characters that it keeps.
 //
 // `npx tsx tests/simulation/many.ts 100000` runs that many seeds on all cores.
 import type { ItemGrant } from "../../src/core/bus/types";
@@ -24,6 +25,7 @@ interface Deed {
 
 interface Run {
   world: World;
+  isAlone: boolean; // without a table
   deeds: Map<string, Deed>;
   heroes: string[];
   lost: Set<string>; // characters that no storage had
@@ -92,7 +94,7 @@ function begin(run: Run, screen: Screen): void {
   run.heroes.push(c.race);
   screen.save.markDirty();
   const texts = [...screen.device.storage.texts.values()];
-  if (!texts.some((text) => text.includes(`"${c.race}"`))) run.lost.add(c.race); // left before it has a name, it is forgotten
+  if (!run.isAlone && !texts.some((text) => text.includes(`"${c.race}"`))) run.lost.add(c.race); // left before it has a name, it is forgotten
 }
 
 // ---------------------------------------------------------------- what the DM does
@@ -156,6 +158,7 @@ function openScreen(run: Run, device: Device): Screen {
   const screen = run.world.open(device, (record) => {
     // Written to a file, it is the player's to bring back.
     for (const tag of tagsOf(record)) excuse(run, tag);
+    run.lost.add(heroOf(record));
   });
   screen.app.onBus((msg) => {
     if (msg.t === "item:grant") screen.takeGrant(msg);
@@ -166,7 +169,7 @@ function openScreen(run: Run, device: Device): Screen {
   const isUnfinished = wanted?.startsWith("unnamed");
   // One unfinished character in two windows becomes two: that is as it is meant.
   const isElsewhere = device.screens.some((one) => one !== screen && one.app.char?.id === wanted);
-  if (wanted && !(isUnfinished && isElsewhere)) void screen.save.loadCharacter(wanted);
+  if (wanted && !(isUnfinished && isElsewhere && !run.isAlone)) void screen.save.loadCharacter(wanted);
   return screen;
 }
 
@@ -184,10 +187,12 @@ function letGo(run: Run, { app, save }: Screen): void {
   save.setCharacter(null, "moved");
 }
 
-/** Edits that were in no storage go with the window's memory. */
-function close(run: Run, screen: Screen): void {
+/** Edits that were in no storage go with the window's memory. A device without a table has them with the last save. */
+function close(run: Run, screen: Screen, isSaved = false): void {
   screen.close();
-  for (const deed of run.deeds.values()) if (deed.by === screen && deed.isFragile) deed.isExcused = true;
+  const isKept = (deed: Deed) => run.isAlone && ((isSaved && screen.device.mood === "well") || isStored(run, deed));
+  for (const deed of run.deeds.values())
+    if (deed.by === screen && deed.isFragile && !isKept(deed)) deed.isExcused = true;
   const { devices } = run.world;
   const kept = devices.flatMap(({ storage }) => [...storage.texts.values()]).join();
   const open = devices.flatMap(({ screens }) => screens.map(({ app }) => heroOf(app.char)));
@@ -201,26 +206,34 @@ async function step(run: Run): Promise<void> {
   const { chance, devices } = world;
   const device = chance.of(devices);
   const screen = device.screens.length ? chance.of(device.screens) : openScreen(run, device);
+  const { isAlone } = run;
   const roll = chance.below(100);
   if (roll >= 55)
     world.note(`${screen.name} (${screen.app.char?.id}${screen.isFrozen ? ", frozen" : ""}) step ${roll}`);
   if (roll < 55) {
     if (!screen.isFrozen) edit(run, screen);
   } else if (roll < 60) void screen.save.saveNow();
-  else if (roll < 66) await give(run);
+  else if (roll < 66) await (isAlone ? world.pass(10) : give(run));
   else if (roll < 70) {
     close(run, screen);
     if (chance.is(0.8)) openScreen(run, device);
   } else if (roll < 74) {
-    screen.happen("pagehide");
-    void screen.save.saveNow();
-    close(run, screen);
+    // Nobody closes a window in the very moment in which another one saves.
+    if (isAlone) await world.pass(20);
+    const isHeard = !screen.isFrozen;
+    if (isHeard) {
+      screen.happen("pagehide");
+      void screen.save.saveNow();
+    }
+    close(run, screen, isHeard);
+    if (isAlone) await world.pass(5);
     openScreen(run, device);
   } else if (roll < 78) screen.happen("visibilitychange", "document");
   else if (roll < 80) screen.freeze(!screen.isFrozen);
   else if (roll < 84) {
     const rows = world.characters.list(device.id).characters.filter((row) => row.mine);
-    if (rows.length) void screen.save.loadCharacter(chance.of(rows).id);
+    const ids = isAlone ? [...world.sheets.keys()] : rows.map(({ id }) => id);
+    if (ids.length) void screen.save.loadCharacter(chance.of(ids));
   } else if (roll < 86) {
     if (run.heroes.length < 5 && !screen.isFrozen) begin(run, screen);
   } else if (roll < 89) {
@@ -230,7 +243,7 @@ async function step(run: Run): Promise<void> {
       void screen.nameCharacter(chance.of(["Ana", "Bea", "Ömer", "名"]));
   } else if (roll < 91) {
     const id = chance.of([...world.sheets.keys()]);
-    if (id) await handOver(run, id, chance.is(0.2) ? null : chance.of(devices).id);
+    if (id && !isAlone) await handOver(run, id, chance.is(0.2) ? null : chance.of(devices).id);
   } else if (roll < 93) {
     if (device.screens.length < 2) openScreen(run, device);
   } else if (roll < 95) {
@@ -244,6 +257,24 @@ async function step(run: Run): Promise<void> {
 
 // ---------------------------------------------------------------- when all is quiet
 
+/** Without a table: a save that the device refused goes with the next edit, and every character gets its name. */
+async function settleAlone(run: Run, device: Device): Promise<void> {
+  const { world } = run;
+  if (!device.screens.length) openScreen(run, device);
+  await world.pass(MINUTE);
+  for (const { save } of device.screens) {
+    if (save.hasUnsavedEdits()) save.markDirty();
+    await world.pass(MINUTE);
+  }
+  const { save, nameCharacter } = device.screens[0]!;
+  for (const id of [...world.sheets.keys()].filter((one) => one.startsWith("unnamed"))) {
+    void save.loadCharacter(id);
+    await world.pass(MINUTE);
+    void nameCharacter("Zoe");
+    await world.pass(MINUTE);
+  }
+}
+
 async function settle(run: Run): Promise<void> {
   const { world } = run;
   const { devices, characters } = world;
@@ -254,6 +285,7 @@ async function settle(run: Run): Promise<void> {
     for (const screen of device.screens) screen.freeze(false);
   }
   await world.pass(2 * MINUTE);
+  if (run.isAlone) return settleAlone(run, devices[0]!);
   for (const device of devices) {
     const screen = device.screens[0] ?? openScreen(run, device);
     await world.pass(MINUTE);
@@ -349,10 +381,12 @@ export async function simulate(
   log?: string[],
   look?: (run: Run) => void,
 ): Promise<string[]> {
-  const world = await makeWorld(seed, 2, log);
-  for (const { storage } of world.devices) storage.texts.set("jwp_mode", "hosted");
+  const isAlone = seed % 3 === 0;
+  const world = await makeWorld(seed, isAlone ? 1 : 2, log);
+  for (const { storage } of world.devices) storage.texts.set("jwp_mode", isAlone ? "local" : "hosted");
   const run: Run = {
     world,
+    isAlone,
     deeds: new Map(),
     heroes: [],
     lost: new Set(),

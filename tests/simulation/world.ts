@@ -6,6 +6,7 @@ import type { BusMessage, LinkState, MessageHandler } from "../../src/core/bus/t
 import { mulberry } from "../../src/core/geo";
 import type { CharacterRecord } from "../../src/player/character/types";
 import { bundle } from "./bundle";
+import { databaseOf } from "./database";
 
 type Window = typeof import("./window");
 
@@ -14,6 +15,8 @@ const GLOBALS = [
   "window",
   "document",
   "localStorage",
+  "indexedDB",
+  "BroadcastChannel",
   "navigator",
   "location",
   "history",
@@ -150,6 +153,7 @@ export interface Screen extends Window {
   device: Device;
   name: string;
   isFrozen: boolean; // in the background, where nothing runs
+  enter: (run: () => void) => void; // does something there, once it can
   happen: (type: string, target?: "document") => void;
   freeze: (on: boolean) => void;
   close: () => void; // without another word, as when the phone ends the browser
@@ -163,7 +167,7 @@ export type Wire = "good" | "poor" | "no saves";
 export interface World {
   chance: Chance;
   characters: Characters;
-  sheets: Map<string, CharacterRecord>; // what the table holds, whoever it belongs to
+  sheets: Map<string, CharacterRecord>; // what the table holds, whoever it belongs to; alone, what the device does
   devices: Device[];
   wire: Wire;
   dm: Screen; // a window that only lends its modules to the DM
@@ -202,6 +206,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
     return device;
   });
 
+  const channels = new Set<{ screen: () => Screen; hear: ((event: { data: unknown }) => void)[] }>();
   let windows = 0;
   const delay = () => (chance.is(0.05) && world.wire === "poor" ? chance.below(30_000) : 5 + chance.below(200));
 
@@ -358,6 +363,28 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
           }
         },
       };
+      page.indexedDB = databaseOf(world.sheets, {
+        later: (run) => clock.after(2, run),
+        isAlive: () => isAlive,
+        tell: (run) => clock.after(1, enter(run)),
+        trouble: ({ id, data }) => {
+          world.note(`  ${device.id}/${number} stores ${briefly(JSON.stringify({ ...data, id }))}`);
+          if (device.mood === "refusing") return "UnknownError";
+          return device.mood === "full" && chance.is(0.5) ? "QuotaExceededError" : null;
+        },
+      });
+      page.BroadcastChannel = function Channel() {
+        const own = { screen: () => screen, hear: [] as ((event: { data: unknown }) => void)[] };
+        channels.add(own);
+        return {
+          addEventListener: (_: string, fn: (event: { data: unknown }) => void) => own.hear.push(fn),
+          postMessage: (data: unknown) => {
+            for (const other of channels)
+              if (other !== own && other.screen().device === device)
+                clock.after(1, () => other.screen().enter(() => other.hear.forEach((fn) => void fn({ data }))));
+          },
+        };
+      };
       page.window = page;
       page.globalThis = page;
 
@@ -365,6 +392,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
         device: { value: device },
         name: { value: `${device.id}/${number}` },
         isFrozen: { value: false, writable: true },
+        enter: { value: (run: () => void) => enter(run)() },
         happen: {
           value: (type: string, target?: "document") => {
             if (type === "visibilitychange") hidden.hidden = !hidden.hidden;

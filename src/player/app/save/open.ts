@@ -11,7 +11,7 @@ import { toast } from "../sheets";
 import { addKept, type Copy, replaceCopies, rescueCopy } from "./copies";
 import { revisionOf } from "./ledger";
 import { setOpenedOffline } from "./line";
-import { isNews, read, take } from "./refresh";
+import { isNews, isSame, read, take } from "./refresh";
 import {
   clearReadOnly,
   forget,
@@ -36,9 +36,7 @@ let requests = 0;
  */
 export function setCharacter(c: CharacterRecord | null, why: CharReason = "load"): void {
   if (c !== char && !mayLeave(c?.id)) return;
-  // What comes from a table has a revision; on the device only a new character is not stored yet.
-  const isStored = isJoined ? revisionOf(c) > 0 : why !== "new";
-  if (c && c !== char) lookAfter(c, isStored ? c : null);
+  if (c && c !== char) lookAfter(c, revisionOf(c) ? c : null);
   show(c, why);
 }
 
@@ -55,7 +53,7 @@ function mayLeave(forId: string | undefined): boolean {
 function show(c: CharacterRecord | null, why: CharReason): void {
   requests += 1;
   const left = open();
-  const isReload = !!c && c.id === left?.record.id;
+  const isReload = !!left?.base && c?.id === left.record.id; // one that was never stored may go by the same id
   replaceChar(c);
   if (left && left.record !== c) {
     if (!isReload && getArmedSummon()) disarmSummon();
@@ -86,7 +84,7 @@ export async function loadCharacter(id: string): Promise<void> {
   if (request !== requests) return;
   if (found?.ok) clearReadOnly(id); // the table shows a sheet to nobody but its owner
 
-  const known = find(id);
+  const known = find(id, found?.ok ? found.data : null);
   const copies = deviceCopiesOf(id);
   if (found?.ok) {
     if (!known) openStored(found.data, copies);
@@ -109,8 +107,8 @@ export async function loadCharacter(id: string): Promise<void> {
 }
 
 /** The saving of a character that is open, or was left before all of it was stored. */
-const find = (id: string): SaveLifecycle | undefined =>
-  [open(), ...lifecycles()].find((life) => life?.record.id === id) ?? undefined;
+const find = (id: string, fresh: CharacterRecord | null = null): SaveLifecycle | undefined =>
+  [open(), ...lifecycles()].find((life) => life?.record.id === id && (!fresh || isSame(life, fresh))) ?? undefined;
 
 function openStored(fresh: CharacterRecord, copies: readonly Copy[]): void {
   if (!mayLeave(fresh.id)) return;
