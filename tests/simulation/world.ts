@@ -366,7 +366,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
       page.indexedDB = databaseOf(world.sheets, {
         later: (run) => clock.after(2, run),
         isAlive: () => isAlive,
-        tell: (run) => clock.after(1, enter(run)),
+        tell: (run) => clock.after(1, () => isAlive && run()), // no window freezes with the database in its hands
         trouble: ({ id, data }) => {
           world.note(`  ${device.id}/${number} stores ${briefly(JSON.stringify({ ...data, id }))}`);
           if (device.mood === "refusing") return "UnknownError";
