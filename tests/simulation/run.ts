@@ -18,6 +18,7 @@ interface Deed {
   slot?: true; // one more spent
   thing?: string;
   qty?: number;
+  isFull?: true; // the thing came with something in it
   by?: Screen;
   isFragile?: boolean; // nothing but the window's memory had it
   isExcused?: boolean; // it may be missing
@@ -31,7 +32,9 @@ interface Run {
   lost: Set<string>; // characters that no storage had
   twice: Set<string>; // characters whose beginnings a storage could not forget: they may come back from there
   things: Map<string, { hero: string; tag: string; isUsed: boolean }>;
-  screens: () => Screen[];
+  asked: Map<Screen, string | null>; // which character a window was last told to open
+  held: Set<string>; // characters that were with more than one device
+  wrong: string[]; // what no screen should ever show
 }
 
 const wordsOf = ({ by: _, ...deed }: Deed): string => JSON.stringify(deed);
@@ -89,6 +92,7 @@ function begin(run: Run, screen: Screen): void {
   screen.save.openNew();
   const c = screen.app.char;
   if (!c || heroOf(c)) return; // the player stayed with the other one
+  run.asked.set(screen, null);
   c.race = `hero${run.heroes.length}`;
   c.coins.gp = COINS_AT_START;
   run.heroes.push(c.race);
@@ -98,6 +102,8 @@ function begin(run: Run, screen: Screen): void {
 }
 
 // ---------------------------------------------------------------- what the DM does
+
+const insideOf = ({ tag }: Deed): string => `${tag}, inside`;
 
 async function give(run: Run): Promise<void> {
   const { world } = run;
@@ -116,6 +122,10 @@ async function give(run: Run): Promise<void> {
     deed.qty = 1 + chance.below(3);
     msg.item = { name: deed.thing };
     msg.qty = deed.qty;
+    if (chance.is(0.3)) {
+      deed.isFull = true;
+      msg.contents = [{ name: insideOf(deed), item: { name: insideOf(deed) }, qty: 1 }];
+    }
   }
   const giver = world.dm;
   const given = await characters.change(to, (data) => {
@@ -145,6 +155,7 @@ async function handOver(run: Run, id: string, device: string | null): Promise<vo
   // Nor does another of its windows hear of it any more, that has the same new character.
   const holder = world.devices.find((one) => one.id === world.characters.holder(id));
   if (holder && holder.screens.length > 1 && holder.id !== device) run.twice.add(hero);
+  if (device) run.held.add(id);
   const given = await world.characters.assign(id, device);
   if (!given.ok || given.before === device) return;
   world.tell({ t: "char:moved", char: id }, (one) => one.id === given.before);
@@ -155,7 +166,12 @@ async function handOver(run: Run, id: string, device: string | null): Promise<vo
 
 function openScreen(run: Run, device: Device): Screen {
   if (device.mood === "refusing") device.mood = "full"; // a page that cannot read its mode plays alone
-  const screen = run.world.open(device, (record) => {
+  const screen = run.world.open(device, (why, record) => {
+    run.world.note(`  rescue ${device.id} ${record.id} ${why}`);
+    const isUnchanged = run.world.sheets.get(record.id)?._rev === record._rev;
+    if (why.includes("could not be merged") && isUnchanged) run.wrong.push(`${record.id} has not changed, but: ${why}`);
+    if (why.includes("another player") && !run.held.has(record.id))
+      run.wrong.push(`nobody else has ${record.id}, but: ${why}`);
     // Written to a file, it is the player's to bring back.
     for (const tag of tagsOf(record)) excuse(run, tag);
     run.lost.add(heroOf(record));
@@ -163,14 +179,25 @@ function openScreen(run: Run, device: Device): Screen {
   screen.app.onBus((msg) => {
     if (msg.t === "item:grant") screen.takeGrant(msg);
     if (msg.t === "char:moved" && msg.char === screen.app.char?.id) letGo(run, screen);
-    if (msg.t === "char:assigned") void screen.save.loadCharacter(msg.char);
+    if (msg.t === "char:assigned") ask(run, screen, msg.char);
+  });
+  let shown: object | null = null;
+  screen.app.onChar((c, why) => {
+    const asked = run.asked.get(screen);
+    if (c && c !== shown && why === "load" && c.id !== asked) run.wrong.push(`${c.id} opened in place of ${asked}`);
+    shown = c;
   });
   const wanted = device.storage.texts.get("jwp_last_char");
   const isUnfinished = wanted?.startsWith("unnamed");
   // One unfinished character in two windows becomes two: that is as it is meant.
   const isElsewhere = device.screens.some((one) => one !== screen && one.app.char?.id === wanted);
-  if (wanted && !(isUnfinished && isElsewhere && !run.isAlone)) void screen.save.loadCharacter(wanted);
+  if (wanted && !(isUnfinished && isElsewhere && !run.isAlone)) ask(run, screen, wanted);
   return screen;
+}
+
+function ask(run: Run, screen: Screen, id: string): void {
+  run.asked.set(screen, id);
+  void screen.save.loadCharacter(id);
 }
 
 function excuse(run: Run, tag: string): void {
@@ -179,12 +206,14 @@ function excuse(run: Run, tag: string): void {
 }
 
 /** As the chooser does when the DM has moved the open character. What no storage has is offered as a file. */
-function letGo(run: Run, { app, save }: Screen): void {
+function letGo(run: Run, screen: Screen): void {
+  const { app, save } = screen;
   const left = app.char;
   if (!left) return;
   for (const tag of tagsOf(left)) if (run.deeds.get(tag)?.isFragile) excuse(run, tag);
   save.markReadOnly(left.id);
   save.setCharacter(null, "moved");
+  run.asked.set(screen, null);
 }
 
 /** Edits that were in no storage go with the window's memory. A device without a table has them with the last save. */
@@ -233,7 +262,7 @@ async function step(run: Run): Promise<void> {
   else if (roll < 84) {
     const rows = world.characters.list(device.id).characters.filter((row) => row.mine);
     const ids = isAlone ? [...world.sheets.keys()] : rows.map(({ id }) => id);
-    if (ids.length) void screen.save.loadCharacter(chance.of(ids));
+    if (ids.length) ask(run, screen, chance.of(ids));
   } else if (roll < 86) {
     if (run.heroes.length < 5 && !screen.isFrozen) begin(run, screen);
   } else if (roll < 89) {
@@ -266,11 +295,11 @@ async function settleAlone(run: Run, device: Device): Promise<void> {
     if (save.hasUnsavedEdits()) save.markDirty();
     await world.pass(MINUTE);
   }
-  const { save, nameCharacter } = device.screens[0]!;
+  const [screen] = device.screens;
   for (const id of [...world.sheets.keys()].filter((one) => one.startsWith("unnamed"))) {
-    void save.loadCharacter(id);
+    ask(run, screen!, id);
     await world.pass(MINUTE);
-    void nameCharacter("Zoe");
+    void screen!.nameCharacter("Zoe");
     await world.pass(MINUTE);
   }
 }
@@ -292,7 +321,7 @@ async function settle(run: Run): Promise<void> {
     // Unfinished characters get their names, the open one and those that wait on the device.
     const waiting = () => [...device.storage.texts.keys()].find((key) => key.startsWith("jwp_device_copy:unnamed"));
     for (let id: string | undefined = "", rounds = 0; id !== undefined && rounds < 9; rounds++) {
-      if (id) void screen.save.loadCharacter(id);
+      if (id) ask(run, screen, id);
       await world.pass(MINUTE);
       for (const { app, nameCharacter } of device.screens) {
         if (app.char && !app.char.name) void nameCharacter("Zoe");
@@ -307,8 +336,8 @@ async function settle(run: Run): Promise<void> {
       await handOver(run, id, device.id);
       if (characters.holder(id) !== device.id) throw new Error(`${id} did not come to ${device.id}`);
       await world.pass(1000);
-      for (const { save } of device.screens) {
-        void save.loadCharacter(id);
+      for (const screen of device.screens) {
+        ask(run, screen, id);
         await world.pass(MINUTE);
       }
       await world.pass(MINUTE);
@@ -327,7 +356,7 @@ const textOf = (c: object): string => JSON.stringify(plain(c));
 /** What is wrong, in words; empty when every screen, every copy and the table agree with what was done. */
 function faults(run: Run): string[] {
   const { world, deeds, heroes, things } = run;
-  const found: string[] = [];
+  const found: string[] = [...new Set(run.wrong)];
   const stored = [...world.sheets.values()];
   for (const { app, device } of world.devices.flatMap(({ screens }) => screens)) {
     const c = app.char;
@@ -362,12 +391,13 @@ function faults(run: Run): string[] {
       c.slots[0] ?? 0,
       sum((deed) => (deed.slot ? 1 : 0)),
     );
-    for (const thing of new Set([...things.keys(), ...c.inventory.map(({ name }) => name)])) {
+    const given = done.flatMap((deed) => [deed.thing ?? [], deed.isFull ? insideOf(deed) : []].flat());
+    for (const thing of new Set([...things.keys(), ...given, ...c.inventory.map(({ name }) => name)])) {
       const held = c.inventory.filter(({ name }) => name === thing);
       check(
         thing,
         held.reduce((total, { qty }) => total + qty, 0),
-        sum((deed) => (deed.thing === thing ? (deed.qty ?? 0) : 0)),
+        sum((deed) => (deed.thing === thing ? (deed.qty ?? 0) : deed.isFull && insideOf(deed) === thing ? 1 : 0)),
       );
     }
   }
@@ -392,7 +422,9 @@ export async function simulate(
     lost: new Set(),
     twice: new Set(),
     things: new Map(),
-    screens: () => [],
+    asked: new Map(),
+    held: new Set(),
+    wrong: [],
   };
   begin(run, openScreen(run, world.devices[0]!));
   for (let i = 0; i < steps; i++) await step(run);

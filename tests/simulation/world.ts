@@ -174,7 +174,7 @@ export interface World {
   note: (what: string) => void; // for whoever reads how a run went
   now: () => number;
   pass: (ms: number) => Promise<void>;
-  open: (device: Device, rescue: (record: object) => void) => Screen;
+  open: (device: Device, rescue: (why: string, record: CharacterRecord) => void) => Screen;
   link: (device: Device, on: boolean) => void;
   tell: (msg: BusMessage, to?: (device: Device) => boolean) => void;
 }
@@ -413,7 +413,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
           },
         },
       });
-      screen.hooks.fileRescue = (_, record) => rescue(record);
+      screen.hooks.fileRescue = rescue;
       buses.set(screen, mine);
       device.screens.push(screen);
       clock.after(100, () => device.isLinked && mine.links.forEach((fn) => void fn("up")));

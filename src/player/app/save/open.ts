@@ -102,7 +102,8 @@ export async function loadCharacter(id: string): Promise<void> {
     const unsent = copies.find(({ dirty }) => dirty);
     if (found.status === 404 && unsent) return openCopy(id, copies, false);
     toast(`could not open ${id}`);
-    if (unsent) rescueCopy(unsent, "This character now belongs to another player at the table.");
+    // One that the DM has released keeps its copy here until this phone claims it again.
+    if (unsent && found.status === 403) rescueCopy(unsent, "This character now belongs to another player at the table.");
   }
 }
 
