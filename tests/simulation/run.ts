@@ -155,7 +155,7 @@ async function handOver(run: Run, id: string, device: string | null): Promise<vo
   // Nor does another of its windows hear of it any more, that has the same new character.
   const holder = world.devices.find((one) => one.id === world.characters.holder(id));
   if (holder && holder.screens.length > 1 && holder.id !== device) run.twice.add(hero);
-  if (device) run.held.add(id);
+  if (device && device !== holder?.id) run.held.add(id);
   const given = await world.characters.assign(id, device);
   if (!given.ok || given.before === device) return;
   world.tell({ t: "char:moved", char: id }, (one) => one.id === given.before);
@@ -248,7 +248,7 @@ async function step(run: Run): Promise<void> {
     if (chance.is(0.8)) openScreen(run, device);
   } else if (roll < 74) {
     // Nobody closes a window in the very moment in which another one saves.
-    if (isAlone) await world.pass(20);
+    if (isAlone && device.screens.length > 1) await world.pass(20);
     const isHeard = !screen.isFrozen;
     if (isHeard) {
       screen.happen("pagehide");
@@ -272,7 +272,7 @@ async function step(run: Run): Promise<void> {
       void screen.nameCharacter(chance.of(["Ana", "Bea", "Ömer", "名"]));
   } else if (roll < 91) {
     const id = chance.of([...world.sheets.keys()]);
-    if (id && !isAlone) await handOver(run, id, chance.is(0.2) ? null : chance.of(devices).id);
+    if (id && !isAlone) await handOver(run, id, chance.is(0.4) ? null : chance.of(devices).id);
   } else if (roll < 93) {
     if (device.screens.length < 2) openScreen(run, device);
   } else if (roll < 95) {
@@ -304,6 +304,22 @@ async function settleAlone(run: Run, device: Device): Promise<void> {
   }
 }
 
+/** With the table back for minutes, what can be saved has been, without another edit. */
+async function checkNothingWaits({ world, wrong }: Run, device: Device): Promise<void> {
+  const { id, storage, screens } = device;
+  for (const { app, save } of screens) {
+    const c = app.char;
+    const isOurs = c?.name && !save.isReadOnly(c.id) && world.characters.holder(c.id) === id;
+    if (isOurs && save.hasUnsavedEdits()) wrong.push(`${id} still has unsaved edits of ${c.id}`);
+  }
+  // What a window left that has gone is taken up with the next link.
+  world.link(device, false);
+  world.link(device, true);
+  await world.pass(MINUTE);
+  for (const [key, text] of storage.texts)
+    if (key.includes(":unnamed") && JSON.parse(text).data.name) wrong.push(`a character with a name waits on ${id}`);
+}
+
 async function settle(run: Run): Promise<void> {
   const { world } = run;
   const { devices, characters } = world;
@@ -318,6 +334,7 @@ async function settle(run: Run): Promise<void> {
   for (const device of devices) {
     const screen = device.screens[0] ?? openScreen(run, device);
     await world.pass(MINUTE);
+    await checkNothingWaits(run, device);
     // Unfinished characters get their names, the open one and those that wait on the device.
     const waiting = () => [...device.storage.texts.keys()].find((key) => key.startsWith("jwp_device_copy:unnamed"));
     for (let id: string | undefined = "", rounds = 0; id !== undefined && rounds < 9; rounds++) {
@@ -334,7 +351,7 @@ async function settle(run: Run): Promise<void> {
   for (const device of devices) {
     for (const id of world.sheets.keys()) {
       await handOver(run, id, device.id);
-      if (characters.holder(id) !== device.id) throw new Error(`${id} did not come to ${device.id}`);
+      if (characters.holder(id) !== device.id) run.wrong.push(`${id} did not come to ${device.id}`);
       await world.pass(1000);
       for (const screen of device.screens) {
         ask(run, screen, id);

@@ -14,8 +14,7 @@ export type Copy = KeptCopy & { copy: DeviceCopy };
 /** Its unsent edits as a chain that joins onto `life`; null when nothing tells what they were made on. */
 function chainOf(copy: DeviceCopy, { base, sent }: SaveLifecycle): Chain | null {
   const links = linksOf(copy);
-  // A copy whose base was never at a table is another character's.
-  if (copy.base) return revisionOf(copy.base) ? { base: copy.base, sent: links } : null;
+  if (copy.base) return { base: copy.base, sent: links };
   const isSame = revisionOf(copy.data) > 0 && revisionOf(copy.data) === revisionOf(base);
   if (isSame) return { base, sent: links };
   const here = sent.at(-1)?.data ?? base;

@@ -174,11 +174,11 @@ export function openNew(): void {
 function sendNamed(): void {
   for (const id of unsentIds()) {
     if (!PROVISIONAL_RE.test(id) || find(id)) continue;
-    const kept = deviceCopiesOf(id)[0];
+    const [kept, ...others] = deviceCopiesOf(id);
     if (!kept?.copy.data.name?.trim()) continue;
     const life = lookAfter(migrate(copyOf(kept.copy.data)), null);
     life.sent = linksOf(kept.copy);
-    replaceCopies(life, [kept]);
+    replaceCopies(life, [kept, ...addKept(life, others)]);
     void save(life);
   }
 }

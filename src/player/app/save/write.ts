@@ -110,10 +110,8 @@ async function write(life: SaveLifecycle): Promise<void> {
       return void (await refused(life, null, fail(0, "unavailable", error)));
     }
     if (place.there) {
-      const { id } = life.record;
       settleIn(life, place.id);
       take(life, place.there);
-      settleCopies(life, id);
     } else {
       const again = unanswered(life);
       const link = again ?? seal(life, revisionOf(life.base), place.id);
@@ -137,13 +135,12 @@ function stored(life: SaveLifecycle, link: Link, { rev }: SaveAnswer): void {
   if (at >= 0) {
     life.sent = life.sent.slice(at + 1);
     if (rev) dropOver(life, rev);
-    const { id } = life.record;
     life.base = { ...link.data, _rev: rev };
     life.record._rev = rev;
     life.record._writes = link.data._writes;
     life.isBlind = false;
-    if (id !== link.data.id) settleIn(life, link.data.id);
-    settleCopies(life, id);
+    if (life.record.id !== link.data.id) settleIn(life, link.data.id);
+    settleCopies(life);
   }
   life.retryMs = RETRY_FIRST;
   life.failed = false;
