@@ -144,7 +144,7 @@ async function give(run: Run): Promise<void> {
   if (chance.is(0.5)) world.tell({ t: "char:saved", id: to, rev: given.rev });
 }
 
-async function handOver(run: Run, id: string, device: string | null): Promise<void> {
+async function handOver(run: Run, id: string, device: string | null, isHeard = true): Promise<void> {
   const { world } = run;
   // Not before the phone that made it knows that it is there.
   const hero = heroOf(world.sheets.get(id));
@@ -158,7 +158,7 @@ async function handOver(run: Run, id: string, device: string | null): Promise<vo
   if (device && device !== holder?.id) run.held.add(id);
   const given = await world.characters.assign(id, device);
   if (!given.ok || given.before === device) return;
-  world.tell({ t: "char:moved", char: id }, (one) => one.id === given.before);
+  if (isHeard) world.tell({ t: "char:moved", char: id }, (one) => one.id === given.before);
   world.tell({ t: "char:assigned", char: id }, (one) => one.id === device);
 }
 
@@ -255,7 +255,7 @@ async function step(run: Run): Promise<void> {
       void screen.save.saveNow();
     }
     close(run, screen, isHeard);
-    if (isAlone) await world.pass(5);
+    if (isAlone) await world.pass(500); // the last save is on its way, whatever becomes of the device
     openScreen(run, device);
   } else if (roll < 78) screen.happen("visibilitychange", "document");
   else if (roll < 80) screen.freeze(!screen.isFrozen);
@@ -265,6 +265,9 @@ async function step(run: Run): Promise<void> {
     if (ids.length) ask(run, screen, chance.of(ids));
   } else if (roll < 86) {
     if (run.heroes.length < 5 && !screen.isFrozen) begin(run, screen);
+    // Some think better of it, and go back to one that they had left.
+    const left = [...world.sheets.keys()].filter((id) => id.startsWith("unnamed"));
+    if (left.length && chance.is(0.3)) ask(run, screen, chance.of(left));
   } else if (roll < 89) {
     // Two names for one new character, given in two windows at once, make two characters.
     const c = screen.isFrozen ? null : screen.app.char;
@@ -272,7 +275,8 @@ async function step(run: Run): Promise<void> {
       void screen.nameCharacter(chance.of(["Ana", "Bea", "Ömer", "名"]));
   } else if (roll < 91) {
     const id = chance.of([...world.sheets.keys()]);
-    if (id && !isAlone) await handOver(run, id, chance.is(0.4) ? null : chance.of(devices).id);
+    // A phone may miss that its character has gone, and save on.
+    if (id && !isAlone) await handOver(run, id, chance.is(0.4) ? null : chance.of(devices).id, chance.is(0.5));
   } else if (roll < 93) {
     if (device.screens.length < 2) openScreen(run, device);
   } else if (roll < 95) {

@@ -208,6 +208,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
 
   const channels = new Set<{ screen: () => Screen; hear: ((event: { data: unknown }) => void)[] }>();
   let windows = 0;
+  let free = 0; // when the device's database has done what was asked of it
   const delay = () => (chance.is(0.05) && world.wire === "poor" ? chance.below(30_000) : 5 + chance.below(200));
 
   const refusal = ({ status, code, error }: Refused) => ({ status, body: JSON.stringify({ ok: false, code, error }) });
@@ -290,7 +291,11 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
         const isRefused = (wire === "no saves" && isSave) || (wire === "poor" && chance.is(0.1));
         const isUnheard = wire === "poor" && chance.is(0.15);
         clock.after(delay(), async () => {
-          const given = isLost ? null : isRefused ? { status: 503, body: "busy" } : await answer(device.id, url, body);
+          const given = isLost
+            ? null
+            : isRefused
+              ? { status: 503, body: '{"error":"busy"}' }
+              : await answer(device.id, url, body);
           world.note(
             `  ${device.id}/${number} ${url} ${briefly(body)} -> ${given ? given.status : "lost"} ${briefly(given?.body)}${isUnheard ? " (unheard)" : ""}`,
           );
@@ -364,7 +369,11 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
         },
       };
       page.indexedDB = databaseOf(world.sheets, {
-        later: (run) => clock.after(2, run),
+        later: (run) => {
+          // A device takes its time now and then. One window's saves are then still out when the next edit comes.
+          free = Math.max(free, clock.now() + (device.screens.length < 2 && chance.is(0.2) ? 400 : 2));
+          clock.after(free - clock.now(), run);
+        },
         isAlive: () => isAlive,
         tell: (run) => clock.after(1, () => isAlive && run()), // no window freezes with the database in its hands
         trouble: ({ id, data }) => {

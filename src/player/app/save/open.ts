@@ -103,7 +103,8 @@ export async function loadCharacter(id: string): Promise<void> {
     if (found.status === 404 && unsent) return openCopy(id, copies, false);
     toast(`could not open ${id}`);
     // One that the DM has released keeps its copy here until this phone claims it again.
-    if (unsent && found.status === 403) rescueCopy(unsent, "This character now belongs to another player at the table.");
+    if (unsent && found.status === 403)
+      rescueCopy(unsent, "This character now belongs to another player at the table.");
   }
 }
 

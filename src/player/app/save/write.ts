@@ -78,9 +78,10 @@ function sendLast(): void {
   for (const life of lifecycles()) {
     // Only over a record that is there: nothing could be said of an id that turns out to be taken.
     if (!isUnsaved(life) || !isWritable(life) || life.base?.id !== life.record.id || isBehind(life)) continue;
-    const link = (!life.edited && unanswered(life)) || seal(life, revisionOf(life.base));
+    const out = unanswered(life);
+    const link = out && !life.edited ? out : seal(life, revisionOf(life.base), out?.data.id);
     keepCopy(life);
-    store.saveBeacon(link.data);
+    store.saveBeacon(link.data, life.base);
   }
 }
 

@@ -77,8 +77,11 @@ export interface CharacterStore {
    * as `save` does. On the device it takes the place of `old`, under which the character was stored until now.
    */
   create(record: CharacterRecord, old?: CharacterRecord | null): Promise<StoreResult<SaveAnswer, SaveAnswer>>;
-  /** A last attempt while the page goes away; false when it was not handed off, as with records above some 64 KB at a table. */
-  saveBeacon(record: CharacterRecord): boolean;
+  /**
+   * A last attempt while the page goes away, on the device in the place of `old`; false when it was not handed off, as with
+   * records above some 64 KB at a table.
+   */
+  saveBeacon(record: CharacterRecord, old?: CharacterRecord): boolean;
   /** Ties a sheet of the table to this device. Never rejects; on the device itself there is nothing to claim. */
   claim(id: string): Promise<ClaimAnswer>;
   /** Deletes a character; one that is not there counts as deleted. Always refused at a table. */

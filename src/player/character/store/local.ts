@@ -106,7 +106,7 @@ async function write(record: CharacterRecord, old: CharacterRecord | null, how: 
 }
 
 /** A write that holds although the page is going away, where nothing can be read any more. */
-async function writeLast(record: CharacterRecord): Promise<void> {
+async function writeLast(record: CharacterRecord, old: CharacterRecord): Promise<void> {
   const character = packed(record);
   if ("ok" in character) return;
   const rev = (character.data._rev ?? 0) + 2; // a save that is still out may have the next
@@ -114,8 +114,9 @@ async function writeLast(record: CharacterRecord): Promise<void> {
   await attempt<unknown>("save", WORDING, () =>
     onShelf("characters", "readwrite", (store) => {
       const written = store.put(character);
+      if (old.id !== record.id) store.delete(old.id);
       store.transaction.commit?.(); // one that waits for its end is dropped with the page
-      tellOthers({ id: character.id, rev });
+      tellOthers({ id: character.id, rev, was: old.id });
       return written;
     }),
   );
@@ -159,9 +160,9 @@ export const LocalStore: CharacterStore = {
     }),
   save: (record) => write(record, record, "put"),
   create: (record, old = null) => write(record, old, "add"),
-  saveBeacon(record) {
+  saveBeacon(record, old = record) {
     if (!record?.id) return false;
-    void writeLast(record); // never rejects, and nobody is left to hear how it went
+    void writeLast(record, old); // never rejects, and nobody is left to hear how it went
     return true;
   },
   claim: async () => ({ ok: false, status: 0, data: { error: "nothing to claim without a DM" } }),
