@@ -16,7 +16,6 @@ import {
   clearReadOnly,
   forget,
   isJoined,
-  isReadOnly,
   isUnsaved,
   keepCopy,
   lifecycles,
@@ -35,7 +34,7 @@ let requests = 0;
  * stay. Callers check `char` afterwards. Another object with the open id is a reload: it asks, writes and disarms nothing.
  */
 export function setCharacter(c: CharacterRecord | null, why: CharReason = "load"): void {
-  if (c !== char && !mayLeave(c?.id)) return;
+  if (c !== char && why !== "moved" && !mayLeave(c?.id)) return;
   if (c && c !== char) lookAfter(c, revisionOf(c) ? c : null);
   show(c, why);
 }
@@ -44,7 +43,7 @@ export function setCharacter(c: CharacterRecord | null, why: CharReason = "load"
 function mayLeave(forId: string | undefined): boolean {
   const life = open();
   const name = life?.record.name.trim();
-  if (!life?.failed || !isUnsaved(life) || !name || life.record.id === forId || isReadOnly(life.record.id)) return true;
+  if (!life?.failed || !isUnsaved(life) || !name || life.record.id === forId) return true;
   return confirm(
     `The latest changes to ${name} were not saved. Switch anyway? Cancel keeps this sheet open so you can export it.`,
   );
