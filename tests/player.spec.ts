@@ -225,6 +225,58 @@ test("an edit made while the table is away outlives a reload, and arrives once",
   expect(await stored()).toBe(gold + 5);
 });
 
+test("what a table did not take is there again from the chooser, once", async ({ open, table, request }) => {
+  const dm = await sitAsDm(request, table);
+  const page = await joinTable(open, table, "Max", { device: "desktop", expects: [/./] });
+  for (const [n, id] of ["Torva_M", "Mara_M"].entries()) {
+    await table.characters.save(id, hero(n, { id }), "another phone", true);
+    await dm.assign(id, "Max");
+    await expect.poll(async () => (await openCharacter(page))?.id).toBe(id);
+  }
+  const gold = (await openCharacter(page))?.coins.gp ?? 0;
+  const questions: string[] = [];
+  page.on("dialog", (question) => {
+    questions.push(question.message());
+    void question.accept();
+  });
+
+  const earnUnsaved = async () => {
+    table.intercept(({ method, path }) =>
+      method === "POST" && path === "/api/characters" ? { lose: "request" } : undefined,
+    );
+    await page.evaluate(() => {
+      const { char } = globalThis.__jwp ?? {};
+      if (char) char.coins.gp += 5;
+      kit.markDirty();
+    });
+    await expect(toast(page)).toHaveText("save failed - kept on this phone, will retry");
+  };
+  await earnUnsaved();
+  const choose = async (name: RegExp, id: string) => {
+    await page.getByRole("button", { name: "Switch character" }).click();
+    await dialog(page).getByRole("button", { name }).click();
+    await expect.poll(async () => (await openCharacter(page))?.id).toBe(id);
+  };
+  await choose(/^Open Torva/, "Torva_M");
+  expect(questions).toEqual([expect.stringMatching(/^The latest changes to .+ were not saved\. Switch anyway\?/)]);
+  await page.reload();
+  await expect.poll(async () => (await openCharacter(page))?.id).toBe("Torva_M");
+  table.intercept(null);
+  await choose(/^Open Marget/, "Mara_M");
+  expect((await openCharacter(page))?.coins.gp).toBe(gold + 5);
+  const stored = async () => (await (await page.request.get("/api/characters?id=Mara_M")).json()).coins?.gp;
+  await expect.poll(stored).toBe(gold + 5);
+
+  // Taken away by the DM, it leaves what the table does not have as a file.
+  await expect(page.locator("#charName")).not.toHaveClass(/dirty/);
+  await earnUnsaved();
+  await dm.assign("Mara_M", null);
+  await expect(dialog(page)).toContainText(
+    "its last changes had not reached the table. Write your copy to a file now.",
+  );
+  table.intercept(null);
+});
+
 test("a table that does not answer keeps nobody at the start", async ({ open, table }) => {
   table.intercept(({ path }) => (path === "/api/characters" ? { wait: 60_000 } : undefined));
   const page = await joinTable(open, table, "Kim", { device: "desktop", expects: [/characters/] });
