@@ -174,10 +174,12 @@ export function openNew(): void {
 function sendNamed(): void {
   for (const id of unsentIds()) {
     if (!PROVISIONAL_RE.test(id) || find(id)) continue;
-    const [kept, ...others] = deviceCopiesOf(id);
-    if (!kept?.copy.data.name?.trim()) continue;
+    const copies = deviceCopiesOf(id);
+    const kept = copies.find(({ copy }) => copy.data.name?.trim());
+    if (!kept) continue;
     const life = lookAfter(migrate(copyOf(kept.copy.data)), null);
     life.sent = linksOf(kept.copy);
+    const others = copies.filter((one) => one !== kept);
     replaceCopies(life, [kept, ...addKept(life, others)]);
     void save(life);
   }

@@ -162,7 +162,8 @@ export function keepCopy(life: SaveLifecycle): void {
   if (!isJoined) return;
   heedOtherWindows(life);
   const { base, record, mark, isBlind } = life;
-  const data = asLink(life, record, mark);
+  // A mark goes out only with edits: another window may start from this copy, and write the mark to the table before them.
+  const data = isUnsaved(life) ? asLink(life, record, mark) : record;
   const sent = isBlind && base ? [{ data: base, on: null }, ...life.sent] : life.sent;
   const copy: DeviceCopy = { dirty: isUnsaved(life), at: Date.now(), base: isBlind ? null : base, data, sent };
   const kept = keepDeviceCopy(copy, life.kept, (other) => holds(data, other.data));
