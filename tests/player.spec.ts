@@ -223,6 +223,19 @@ test("an edit made while the table is away outlives a reload, and arrives once",
   await expect(page.locator("#hdrOffline")).toBeHidden();
   await page.waitForTimeout(1500);
   expect(await stored()).toBe(gold + 5);
+
+  // Deleted by the DM meanwhile, it opens with what this phone has of it.
+  table.intercept(({ method, query }) =>
+    method === "POST" ? { lose: "request" } : query.has("id") ? { refuse: { status: 404 } } : undefined,
+  );
+  await page.evaluate(() => {
+    const { char } = globalThis.__jwp ?? {};
+    if (char) char.coins.gp += 5;
+    kit.markDirty();
+  });
+  await page.reload();
+  await expect.poll(async () => (await openCharacter(page))?.coins.gp).toBe(gold + 10);
+  table.intercept(null);
 });
 
 test("what a table did not take is there again from the chooser, once", async ({ open, table, request }) => {
