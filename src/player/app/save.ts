@@ -111,7 +111,9 @@ function follow({ id, rev, was }: DeviceSave): void {
   }
 }
 
-onBus((msg) => msg.t === "char:saved" && follow(msg));
+onBus((msg) => {
+  if (msg.t === "char:saved") follow(msg);
+});
 if (!isJoined) onDeviceSave(follow);
 
 bus.onLinkChange((state) => {

@@ -69,7 +69,10 @@ function packed(record: CharacterRecord): StoredCharacter | StoreRefusal<never> 
 }
 
 /** One from before revisions were counted has the first; 0 for none. */
-const revisionOf = (stored: StoredCharacter | undefined): number => (stored ? (stored.data._rev ?? 1) : 0);
+function revisionOf(stored: StoredCharacter | undefined): number {
+  const rev = stored?.data?._rev;
+  return typeof rev === "number" ? rev : stored ? 1 : 0;
+}
 
 /**
  * Writes a record in the place of `old`, which may have another id. When that says on which revision it stands, nothing
