@@ -168,9 +168,9 @@ function openScreen(run: Run, device: Device): Screen {
   if (device.mood === "refusing") device.mood = "full"; // a page that cannot read its mode plays alone
   const screen = run.world.open(device, (why, record) => {
     run.world.note(`  rescue ${device.id} ${record.id} ${why}`);
-    const there = run.world.sheets.get(record.id);
-    const isUnchanged = there?._rev === record._rev && !there?._grants; // a gift is a change that the phone knows of
-    if (why.includes("could not be merged") && isUnchanged) run.wrong.push(`${record.id} has not changed, but: ${why}`);
+    const isUnchanged = run.world.sheets.get(record.id)?._rev === record._rev;
+    if (why.includes("merged with the newer sheet. Write your copy") && isUnchanged)
+      run.wrong.push(`${record.id} has not changed, but: ${why}`);
     if (why.includes("another player") && !run.held.has(record.id))
       run.wrong.push(`nobody else has ${record.id}, but: ${why}`);
     // Written to a file, it is the player's to bring back.
