@@ -281,7 +281,7 @@ async function step(run: Run): Promise<void> {
   } else if (roll < 93) {
     if (device.screens.length < 2) openScreen(run, device);
   } else if (roll < 95) {
-    device.mood = device.mood === "well" ? chance.of(["full", "refusing"]) : "well";
+    device.mood = device.mood === "well" ? chance.of(["short", "full", "refusing"]) : "well";
     for (const [key, text] of device.storage.texts)
       for (const hero of run.heroes) if (key.includes(":unnamed") && text.includes(`"${hero}"`)) run.twice.add(hero);
   } else if (roll < 97) world.link(device, !device.isLinked);
@@ -317,7 +317,8 @@ async function checkNothingWaits({ world, wrong }: Run, device: Device): Promise
     const isOurs = c?.name && !save.isReadOnly(c.id) && world.characters.holder(c.id) === id;
     if (isOurs && save.hasUnsavedEdits()) wrong.push(`${id} still has unsaved edits of ${c.id}`);
   }
-  // What a window left that has gone is taken up with the next link.
+  // What a window left that has gone is taken up with the next link, or later when another without a name is open.
+  if (screens.some(({ app }) => app.char?.id.startsWith("unnamed"))) return;
   world.link(device, false);
   world.link(device, true);
   await world.pass(MINUTE);

@@ -110,7 +110,7 @@ function makeClock() {
 // ---------------------------------------------------------------- phones
 
 /** How a device's storage feels. */
-export type Mood = "well" | "full" | "refusing";
+export type Mood = "well" | "short" | "full" | "refusing"; // short: of room for a copy with its base
 
 function makeStorage(mood: () => Mood) {
   const texts = new Map<string, string>();
@@ -125,6 +125,7 @@ function makeStorage(mood: () => Mood) {
     },
     setItem: (key: string, text: string) => {
       tryIt();
+      if (mood() === "short" && text.includes('"base":{"v"')) throw new Error("quota");
       if (mood() === "full" && text.length > (texts.get(key)?.length ?? 0)) throw new Error("quota");
       texts.set(key, text);
     },
