@@ -78,7 +78,8 @@ export async function loadCharacter(id: string): Promise<void> {
   requests += 1;
   const request = requests;
   // No table knows a character that has no name yet, or had none when this phone last reached one.
-  const isHere = isJoined && PROVISIONAL_RE.test(id) && (!!find(id) || deviceCopiesOf(id).some(({ dirty }) => dirty));
+  const isOurs = isJoined && PROVISIONAL_RE.test(id);
+  const isHere = isOurs && (!!find(id) || deviceCopiesOf(id).some(({ dirty }) => dirty));
   const found = isHere ? null : await read(id);
   if (request !== requests) return;
   if (found?.ok) clearReadOnly(id); // the table shows a sheet to nobody but its owner
@@ -95,7 +96,7 @@ export async function loadCharacter(id: string): Promise<void> {
       if (known !== open() && mayLeave(id)) show(known.record, "load");
     }
   } else if (!found || isNoAnswer(found)) {
-    if (!known) openCopy(id, copies, found !== null);
+    if (!known) openCopy(id, copies, !isOurs);
     else if (known !== open() && mayLeave(id)) showOffline(known);
   } else if (known !== open() || !known) {
     const unsent = copies.find(({ dirty }) => dirty);
