@@ -38,7 +38,10 @@ export function addKept(life: SaveLifecycle, copies: readonly Copy[]): Copy[] {
       become(life.record, record);
       normalizeCharacterClasses(life.record);
       added.push(kept);
-    } else if (life.base) rescueCopy(kept, "The copy on this phone could not be merged with the newer sheet.");
+    } else if (revisionOf(kept.copy.data) < revisionOf(life.base)) {
+      // One on a later revision than this window knows belongs to another window, or waits for the next opening.
+      rescueCopy(kept, "The copy on this phone could not be merged with the newer sheet.");
+    }
   }
   return added;
 }
