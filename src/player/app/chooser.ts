@@ -5,7 +5,7 @@ import { displayName } from "../character/record";
 import type { CharacterListing, StrictListing } from "../character/store";
 import { openSettings } from "../rolls/settings";
 import { openAboutSheet } from "./about";
-import { askPlayerName, savedPlayerName } from "./about/name";
+import { askPlayerName, named, savedPlayerName } from "./about/name";
 import {
   char,
   claimCharacter,
@@ -111,6 +111,7 @@ function draw(body: HTMLElement, note: string | null): void {
     drawing.more,
   );
   void listCharactersStrict().then((listed) => fill(drawing, listed));
+  if (isAtTable() && !savedPlayerName()) void named.then(again); // the question who is playing lies over it
 }
 
 /** Offered once there is a guided build to lead into. */
@@ -185,6 +186,7 @@ function about(row: CharacterListing, isShared: boolean): string {
 function characterRow(verb: string, row: CharacterListing, isShared: boolean, onTap: () => void): HTMLButtonElement {
   const made = way(nameOf(row), about(row, isShared), onTap);
   made.ariaLabel = `${verb} ${nameOf(row)}${isShared ? ` (${row.id})` : ""}`;
+  made.classList.toggle("brief", (row.classes?.length ?? 0) > 1); // several classes make a long line
   return made;
 }
 
@@ -253,8 +255,12 @@ function welcome(elsewhere: string): HTMLElement[] {
 
 function otherSpaces(): HTMLElement {
   const host = el("div");
-  void renderFamily(host, "player");
-  return card("Not playing a character?", host);
+  const made = card("Not playing a character?", host);
+  renderFamily(host, "player").catch((failure) => {
+    console.error("[player] spaces list unavailable", failure);
+    made.remove();
+  });
+  return made;
 }
 
 // ---------------------------------------------------------------- more
@@ -271,9 +277,7 @@ function moreTools(again: () => void): HTMLDetailsElement {
     el("summary", null, "More"),
     ...(isAtTable() ? [switchCard()] : []),
     ways(
-      ...(playerMode() === "hosted"
-        ? [way(`Change my name${player ? ` (${player})` : ""}`, "So the DM can tell the phones apart.", changeName)]
-        : []),
+      ...(playerMode() === "hosted" ? [way(`Change my name${player ? ` (${player})` : ""}`, "", changeName)] : []),
       ...(importFile || exportFile
         ? [
             way(
