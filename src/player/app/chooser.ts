@@ -21,7 +21,7 @@ import { openPregens, startLocalCharacter } from "./create";
 import { readKey, writeKey } from "./device";
 import { openCharacterFileSheet } from "./files";
 import { hooks } from "./hooks";
-import { openJoinSheet } from "./join";
+import { joinTable, openJoinSheet } from "./join";
 import { openContentPackSheet } from "./packsheet";
 import { button, card, hint, row, way, ways } from "./parts";
 import { hasUnsavedEdits, loadCharacter, markReadOnly, setCharacter, setPlayerMode } from "./save";
@@ -129,7 +129,7 @@ function fill(drawing: Drawing, listed: StrictListing | null): void {
         ? "You are offline - this table's characters will show when the phone reconnects."
         : isAtTable()
           ? "Could not read this table's character list. If the DM changed the join code, join again with the new one; otherwise try again."
-          : `Could not read the characters on this device. ${storeCapabilities().error ?? ""}`;
+          : ["Could not read the characters on this device", storeCapabilities().error].filter(Boolean).join(": ");
     list.append(el("p", "told warn", why), button("Try again", again));
     return;
   }
@@ -148,6 +148,7 @@ function fill(drawing: Drawing, listed: StrictListing | null): void {
   } else {
     create.hidden = true;
     lead.append(...welcome(elsewhere));
+    more.open = isAtTable() && !hooks.openBuild; // the way to play without the DM's help is there
     // The sheet opened on what was there before the list: the first thing to do is here.
     if (lead.closest(".sheet")?.contains(document.activeElement))
       lead.querySelector("button")?.focus({ preventScroll: true });
@@ -330,7 +331,7 @@ function switchCard(): HTMLElement {
       location.assign(globalThis.JW_JOIN_HREF);
     } else if ((await localCharacters()).length)
       openJoinSheet(); // they may come along
-    else void setPlayerMode("hosted");
+    else void joinTable();
   };
   return card(
     "Join a DM's table",
