@@ -8,12 +8,11 @@ import { speedNote } from "../rules/load";
 import { buildSheet, loadRefs } from "../rules/sheet";
 import type { Sheet } from "../rules/types";
 import { $, char } from "./app";
-import { syncTopbarHeight } from "./header/height";
 import { ownToken } from "./header/seat";
 
 export { followConc, openCondition, paintConds } from "./header/conditions";
 export { exhaustionEffect } from "./header/exhaustion";
-export { syncTopbarHeight } from "./header/height";
+export { followTopbarHeight, syncTopbarHeight } from "./header/height";
 export { paintTurn } from "./header/turn";
 
 // ---------------------------------------------------------------- who
@@ -52,7 +51,6 @@ let last: { id: string; hp: number } | null = null;
 export function refreshHeader(): void {
   paintWho();
   show("plates", char !== null); // with their places held while the rules are on their way
-  syncTopbarHeight();
   paintFigures().catch((failure) => console.warn("[player] header refresh failed", failure));
 }
 
@@ -73,7 +71,6 @@ async function paintFigures(): Promise<void> {
   paintSpeed(s);
   paintHP(s);
   $("plates")?.classList.toggle("plates-4", casting === null);
-  syncTopbarHeight();
 }
 
 /** Repaints the armour class with what the board's marks add to it. */

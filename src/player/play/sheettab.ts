@@ -84,12 +84,10 @@ const nameOf = (control: Element) => control.ariaLabel ?? control.textContent;
 const entryName = (entry: Element) => entry.querySelector("summary")?.textContent;
 
 function replaceUnnoticed(pane: HTMLElement, content: readonly HTMLElement[]): void {
-  const { scrollTop } = pane;
   const opened = new Set([...pane.querySelectorAll("details[open]")].map(entryName));
   const focused = focusIn(pane);
   replaceAll(pane, content);
   for (const entry of pane.querySelectorAll("details")) if (opened.has(entryName(entry))) entry.open = true;
-  pane.scrollTop = scrollTop;
   focused?.();
 }
 
