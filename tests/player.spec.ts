@@ -3,7 +3,7 @@ import { PREGENS } from "../src/player/character/pregens";
 import type { CharacterRecord } from "../src/player/character/types";
 import { expect, test } from "./page";
 import type { SheetKit } from "./pages/sheet";
-import { joinTable, openCharacter, PLAYER, playAlone, sitAsDm } from "./phones";
+import { earn, joinTable, openCharacter, PLAYER, playAlone, sitAsDm } from "./phones";
 
 declare const kit: SheetKit;
 
@@ -55,12 +55,6 @@ test("alone: two windows of a device have each other's edits, the last before a 
   const first = await playAlone(open, "Torva", { device: "desktop" });
   const second = await open(PLAYER, { context: first.context() });
   const gold = async (page: Page) => (await openCharacter(page))?.coins.gp;
-  const earn = (page: Page, gp: number) =>
-    page.evaluate((gp) => {
-      const { char } = globalThis.__jwp ?? {};
-      if (char) char.coins.gp += gp;
-      kit.markDirty();
-    }, gp);
   await second.locator("#hdrHP").getByText("14/14").waitFor();
   const before = (await gold(second)) ?? 0;
 
