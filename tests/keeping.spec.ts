@@ -4,7 +4,7 @@ import { PREGENS } from "../src/player/character/pregens";
 import type { CharacterRecord } from "../src/player/character/types";
 import { expect, test } from "./page";
 import type { SheetKit } from "./pages/sheet";
-import { joinTable, openCharacter, PLAYER, playAlone, sitAsDm } from "./phones";
+import { earn, joinTable, openCharacter, PLAYER, playAlone, sitAsDm } from "./phones";
 
 declare const kit: SheetKit;
 
@@ -27,13 +27,6 @@ async function create(page: Page, race: string, name: string): Promise<void> {
     [race, name] as const,
   );
 }
-
-const earn = (page: Page, gp: number) =>
-  page.evaluate((gp) => {
-    const { char } = globalThis.__jwp ?? {};
-    if (char) char.coins.gp += gp;
-    kit.markDirty();
-  }, gp);
 
 test("a new character never becomes another player's of the same name", async ({ open, table, request }) => {
   const ana = hero(1, { id: "Ana", name: "Ana" });

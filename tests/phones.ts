@@ -5,7 +5,10 @@ import { setClassEntries } from "../src/player/character/charmodel";
 import { blankCharacter } from "../src/player/character/record";
 import type { CharacterRecord } from "../src/player/character/types";
 import type { Open, OpenOptions } from "./page";
+import type { SheetKit } from "./pages/sheet";
 import type { Table } from "./table";
+
+declare const kit: SheetKit;
 
 /** Where the flows find the app: with stand-ins behind its tabs. */
 export const PLAYER = "/sheet.html";
@@ -17,6 +20,14 @@ type PhoneOptions = OpenOptions & { at?: typeof PLAYER | typeof APP };
 /** Whoever wonders what is open asks the app itself. */
 export const openCharacter = (page: Page): Promise<CharacterRecord | null> =>
   page.evaluate(() => globalThis.__jwp?.char ?? null);
+
+/** Gives the open character gold, as an edit on its sheet. */
+export const earn = (page: Page, gp: number): Promise<void> =>
+  page.evaluate((gp) => {
+    const { char } = globalThis.__jwp ?? {};
+    if (char) char.coins.gp += gp;
+    kit.markDirty();
+  }, gp);
 
 /** A phone that plays alone, with one of the ready-made heroes open. */
 export async function playAlone(open: Open, hero: string, options: PhoneOptions = {}): Promise<Page> {

@@ -3,7 +3,7 @@ import { PREGENS } from "../src/player/character/pregens";
 import type { CharacterRecord } from "../src/player/character/types";
 import { expect, test } from "./page";
 import type { SheetKit } from "./pages/sheet";
-import { joinTable, openCharacter, PLAYER, playAlone, sitAsDm } from "./phones";
+import { earn, joinTable, openCharacter, PLAYER, playAlone, sitAsDm } from "./phones";
 
 declare const kit: SheetKit;
 
@@ -49,6 +49,25 @@ test("alone: a hero opens from the chooser, and a reload brings it back", async 
   await page.reload();
   await expect(dialog(page)).toContainText("Your characters");
   await expect(page.locator("#charNameText")).toHaveText("Kestrelon");
+});
+
+test("alone: two windows of a device have each other's edits, the last before a reload too", async ({ open }) => {
+  const first = await playAlone(open, "Torva", { device: "desktop" });
+  const second = await open(PLAYER, { context: first.context() });
+  const gold = async (page: Page) => (await openCharacter(page))?.coins.gp;
+  await second.locator("#hdrHP").getByText("14/14").waitFor();
+  const before = (await gold(second)) ?? 0;
+
+  await earn(first, 1);
+  await expect.poll(() => gold(second)).toBe(before + 1);
+  await Promise.all([earn(first, 10), earn(second, 100)]);
+  await expect.poll(() => Promise.all([gold(first), gold(second)])).toEqual([before + 111, before + 111]);
+  await expect(first.locator("#charName")).not.toHaveClass(/dirty/);
+
+  await earn(second, 1000);
+  await second.reload();
+  await second.locator("#hdrHP").getByText("14/14").waitFor();
+  await expect.poll(() => Promise.all([gold(first), gold(second)])).toEqual([before + 1111, before + 1111]);
 });
 
 test("tabs open by press and by swipe, and only those that are there", async ({ open }) => {
@@ -157,6 +176,7 @@ test("a phone that nobody has named asks who is playing, and tells the table", a
     return players.map((one: { name: string }) => one.name);
   };
   expect(await names()).toContain("Ana Maria");
+  await expect(dialog(page).getByRole("button", { name: "Change my name (Ana Maria)" })).toBeVisible();
 
   await page.keyboard.press("Escape");
   await page.locator("#charName").tap();
@@ -196,6 +216,71 @@ test("an edit made while the table is away outlives a reload, and arrives once",
   await expect(page.locator("#hdrOffline")).toBeHidden();
   await page.waitForTimeout(1500);
   expect(await stored()).toBe(gold + 5);
+
+  // Deleted by the DM meanwhile, it opens with what this phone has of it.
+  table.intercept(({ method, query }) =>
+    method === "POST" ? { lose: "request" } : query.has("id") ? { refuse: { status: 404 } } : undefined,
+  );
+  await page.evaluate(() => {
+    const { char } = globalThis.__jwp ?? {};
+    if (char) char.coins.gp += 5;
+    kit.markDirty();
+  });
+  await page.reload();
+  await expect.poll(async () => (await openCharacter(page))?.coins.gp).toBe(gold + 10);
+  table.intercept(null);
+});
+
+test("what a table did not take is there again from the chooser, once", async ({ open, table, request }) => {
+  const dm = await sitAsDm(request, table);
+  const page = await joinTable(open, table, "Max", { device: "desktop", expects: [/./] });
+  for (const [n, id] of ["Torva_M", "Mara_M"].entries()) {
+    await table.characters.save(id, hero(n, { id }), "another phone", true);
+    await dm.assign(id, "Max");
+    await expect.poll(async () => (await openCharacter(page))?.id).toBe(id);
+  }
+  const gold = (await openCharacter(page))?.coins.gp ?? 0;
+  const questions: string[] = [];
+  page.on("dialog", (question) => {
+    questions.push(question.message());
+    void question.accept();
+  });
+
+  const earnUnsaved = async () => {
+    table.intercept(({ method, path }) =>
+      method === "POST" && path === "/api/characters" ? { lose: "request" } : undefined,
+    );
+    await page.evaluate(() => {
+      const { char } = globalThis.__jwp ?? {};
+      if (char) char.coins.gp += 5;
+      kit.markDirty();
+    });
+    await expect(toast(page)).toHaveText("save failed - kept on this phone, will retry");
+  };
+  await earnUnsaved();
+  const choose = async (name: RegExp, id: string) => {
+    await page.getByRole("button", { name: "Switch character" }).click();
+    await dialog(page).getByRole("button", { name }).click();
+    await expect.poll(async () => (await openCharacter(page))?.id).toBe(id);
+  };
+  await choose(/^Open Torva/, "Torva_M");
+  expect(questions).toEqual([expect.stringMatching(/^The latest changes to .+ were not saved\. Switch anyway\?/)]);
+  await page.reload();
+  await expect.poll(async () => (await openCharacter(page))?.id).toBe("Torva_M");
+  table.intercept(null);
+  await choose(/^Open Marget/, "Mara_M");
+  expect((await openCharacter(page))?.coins.gp).toBe(gold + 5);
+  const stored = async () => (await (await page.request.get("/api/characters?id=Mara_M")).json()).coins?.gp;
+  await expect.poll(stored).toBe(gold + 5);
+
+  // Taken away by the DM, it leaves what the table does not have as a file.
+  await expect(page.locator("#charName")).not.toHaveClass(/dirty/);
+  await earnUnsaved();
+  await dm.assign("Mara_M", null);
+  await expect(dialog(page)).toContainText(
+    "its last changes had not reached the table. Write your copy to a file now.",
+  );
+  table.intercept(null);
 });
 
 test("a table that does not answer keeps nobody at the start", async ({ open, table }) => {

@@ -9,6 +9,7 @@ import { APP, heroOf, openCharacter, PLAYER, playAtTable } from "./phones";
 declare const kit: SheetKit;
 
 const base = { str: 14, dex: 12, con: 16, int: 14, wis: 14, cha: 14 };
+const dragonborn = { race: "Dragonborn", subrace: "Red" };
 const hp = (cur: number) => ({ cur, temp: 0, rolls: [], bonusPerLevel: 0 });
 const named = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true });
 const tap = (page: Page, name: string | RegExp) => named(page, name).tap();
@@ -16,17 +17,23 @@ const detail = (page: Page) => page.locator("#rollCard .rc-detail");
 const line = (page: Page, name: string) =>
   page.locator("#pane-abilities .line", { has: page.getByText(name, { exact: true }) });
 
-/** A phone with the Traits tab of a character that came as a file. */
-async function traitsOf(open: Open, hero: CharacterRecord): Promise<Page> {
+/** What a Dragonborn can do with its breath. */
+const breath = (page: Page) => line(page, "Breath Weapon").locator(".row");
+
+/** A phone with the Traits tab of a character that came as a file, and so may have a content pack. */
+async function traitsOf(open: Open, hero: CharacterRecord, pack?: object): Promise<Page> {
   const page = await open(APP, { device: "phone" });
-  await page.getByText("More", { exact: true }).tap();
-  await tap(page, "Export or import a file");
-  const picking = page.waitForEvent("filechooser");
-  await tap(page, "Choose a file");
-  const { name, text } = characterFile(hero);
-  await (await picking).setFiles({ name, mimeType: "application/json", buffer: Buffer.from(text) });
-  await page.getByText(`Imported ${hero.name}`).waitFor();
-  await tap(page, "Back");
+  const bring = async (way: string, { name, text }: { name: string; text: string }, news: string) => {
+    await page.getByText("More", { exact: true }).tap();
+    await tap(page, way);
+    const picking = page.waitForEvent("filechooser");
+    await tap(page, "Choose a file");
+    await (await picking).setFiles({ name, mimeType: "application/json", buffer: Buffer.from(text) });
+    await page.getByText(news).waitFor();
+    await tap(page, "Back");
+  };
+  if (pack) await bring("Content packs", { name: "pack.json", text: JSON.stringify(pack) }, "Added “");
+  await bring("Export or import a file", characterFile(hero), `Imported ${hero.name}`);
   await tap(page, `Open ${hero.name}`);
   await page.getByRole("tab", { name: "Traits" }).tap();
   return page;
@@ -41,7 +48,7 @@ test("uses are spent, given back and put to work", async ({ open }) => {
         ["Fighter", 1],
         ["Wizard", 4],
       ],
-      { race: "Dragonborn", subrace: "Red", base, hp: hp(37), slots: [1, 1, 0, 0, 0, 0, 0, 0, 0] },
+      { ...dragonborn, base, hp: hp(37), slots: [1, 1, 0, 0, 0, 0, 0, 0, 0] },
     ),
   );
   const pane = page.locator("#pane-abilities");
@@ -66,6 +73,20 @@ test("uses are spent, given back and put to work", async ({ open }) => {
   await tap(page, "Use: heal 1d10+1");
   await expect(detail(page)).toHaveText("Second Wind: rolled 10, +4 hit points (at your maximum)");
   await expect(page.locator("#hdrHP")).toHaveText("41/41");
+  await use("spent").tap();
+
+  // At full hit points it asks first.
+  for (const answer of ["dismiss", "accept"] as const) {
+    await expect(use("available")).toBeVisible();
+    const asked = page.waitForEvent("dialog").then(async (question) => {
+      await question[answer]();
+      return question.message();
+    });
+    await dice(page, [3, 10]);
+    await tap(page, "Use: heal 1d10+1");
+    expect(await asked).toBe("You are at full hit points - Second Wind would heal nothing. Use it anyway?");
+  }
+  await expect(detail(page)).toHaveText("Second Wind: rolled 4, already at full - nothing healed");
   await expect(use("spent")).toBeVisible();
 
   await tap(page, "Use: roll 2d6");
@@ -134,15 +155,58 @@ test("a pool is spent by the amount, and Channel Divinity has a card", async ({ 
   await expect(card("Channel Divinity · 1/2")).toBeVisible();
 });
 
+test("what a content pack brings is told apart from the rules", async ({ open }) => {
+  const feature = (name: string, level: number, text: string, optional = false) => ({ name, level, text, optional });
+  const warden = {
+    name: "Warden",
+    hit_die: "d8",
+    features: [
+      feature("Watch", 1, "You are never surprised."),
+      feature("Thorns", 2, "2nd-level warden feature\n\nIt takes 2d4 plus your warden level.", true),
+      feature("Roots", 7, "Not yet.", true),
+    ],
+  };
+  const monsters = [{ name: "Aboleth", str: 3, cr: 0, hp: 1 }];
+  const hero = heroOf("Ada", [["Warden", 6]], { ...dragonborn, base });
+  const page = await traitsOf(open, hero, { name: "Old Woods", classes: [warden], monsters });
+
+  await expect(breath(page)).toHaveText("3d6DC 14Use: roll 3d6");
+  const optional = page.locator("#pane-abilities .card > details", { hasText: "Optional features" });
+  await expect(page.locator("#pane-abilities .card", { hasText: "Watch" })).not.toContainText("Thorns");
+  await page.getByText("Optional features, not taken (1)").tap();
+  await expect(optional).toContainText("this sheet does not count them");
+  await optional.getByText("Thorns").tap();
+  await expect(optional.locator(".badge")).toHaveText(["lv 2", "optional"]);
+  await optional.getByRole("button", { name: "2d4+6" }).tap();
+  await expect(page.locator("#rollCard")).toContainText("Thorns");
+
+  // A creature of the pack opens from its row; its name alone means the one of the rules.
+  const other = await open(PLAYER, { context: page.context() });
+  const sheet = other.getByRole("dialog").last();
+  const note = "Your own content, from the pack “Old Woods”. It is not a rules-legal entry.";
+  await other.evaluate(async () =>
+    kit.openStatblock((await kit.loadMonsters()).find((one) => one.name === "Aboleth")!),
+  );
+  await expect(sheet.getByText("HOMEBREW", { exact: true })).toHaveAttribute("title", note);
+  await expect(sheet.getByText(note)).toBeVisible();
+  await expect(sheet.locator(".scores .fig").first()).toHaveText("−4");
+  await other.evaluate(() => kit.openStatblock("Aboleth"));
+  await expect(sheet.locator(".scores .fig").first()).toHaveText("+5");
+  await expect(sheet.getByText("HOMEBREW")).toHaveCount(0);
+});
+
 test("conditions and the player's choice meet in a skill check", async ({ open, table }) => {
   const { page, heard } = await playAtTable(
     open,
     table,
-    heroOf("Rook", [["Rogue", 1]], { race: "Elf", subrace: "High", base: { ...base, dex: 14 }, skills: ["stealth"] }),
+    heroOf("Rook", [["Rogue", 1]], { ...dragonborn, base: { ...base, dex: 16 }, skills: ["stealth"] }),
   );
   await tap(page, "Hit points: open to change");
   await tap(page, "Poisoned");
   await tap(page, "Close");
+  await expect(page.getByText("Poisoned: Disadvantage on attack rolls")).toBeVisible();
+  await page.getByRole("tab", { name: "Traits" }).tap();
+  await expect(breath(page)).toHaveText("2d6DC 13Use: roll 2d6"); // the dice and the DC of the first level
   await page.getByRole("tab", { name: "Skills" }).tap();
   await expect(page.getByText("Poisoned: Disadvantage on ability checks")).toBeVisible();
 

@@ -7,6 +7,7 @@ import type { TabId, TabModule } from "../../src/player/app/tabs";
 import { ROOMS } from "../../src/player/app/tabs/rooms";
 import { PREGENS } from "../../src/player/character/pregens";
 import { LocalStore } from "../../src/player/character/store";
+import { loadMonsters } from "../../src/player/data/data";
 import { openStatblock } from "../../src/player/play/statblock";
 
 function standIn(name: string): TabModule {
@@ -41,7 +42,7 @@ for (const [id, name] of NAMES) {
   });
 }
 
-const kit = { heroes: PREGENS, LocalStore, markDirty, nameCharacter, openStatblock, startLocalCharacter };
+const kit = { heroes: PREGENS, LocalStore, loadMonsters, markDirty, nameCharacter, openStatblock, startLocalCharacter };
 export type SheetKit = typeof kit;
 Object.assign(globalThis, { kit });
 

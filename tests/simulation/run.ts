@@ -1,5 +1,6 @@
 // The simulated table: players, a DM and bad luck work on a few characters in any order. When all is quiet again, every
-// screen and the table must hold the same, and each coin, slot and thing as often as it was given and spent.
+// screen and the table must hold the same, and each coin, slot and thing as often as it was given and spent. Every third
+// seed plays without a table: the windows of one device, and the characters that it keeps.
 //
 // `npx tsx tests/simulation/many.ts 100000` runs that many seeds on all cores.
 import type { ItemGrant } from "../../src/core/bus/types";
@@ -17,6 +18,7 @@ interface Deed {
   slot?: true; // one more spent
   thing?: string;
   qty?: number;
+  isFull?: true; // the thing came with something in it
   by?: Screen;
   isFragile?: boolean; // nothing but the window's memory had it
   isExcused?: boolean; // it may be missing
@@ -24,12 +26,15 @@ interface Deed {
 
 interface Run {
   world: World;
+  isAlone: boolean; // without a table
   deeds: Map<string, Deed>;
   heroes: string[];
   lost: Set<string>; // characters that no storage had
   twice: Set<string>; // characters whose beginnings a storage could not forget: they may come back from there
   things: Map<string, { hero: string; tag: string; isUsed: boolean }>;
-  screens: () => Screen[];
+  asked: Map<Screen, string | null>; // which character a window was last told to open
+  held: Set<string>; // characters that were with more than one device
+  wrong: string[]; // what no screen should ever show
 }
 
 const wordsOf = ({ by: _, ...deed }: Deed): string => JSON.stringify(deed);
@@ -87,15 +92,18 @@ function begin(run: Run, screen: Screen): void {
   screen.save.openNew();
   const c = screen.app.char;
   if (!c || heroOf(c)) return; // the player stayed with the other one
+  run.asked.set(screen, null);
   c.race = `hero${run.heroes.length}`;
   c.coins.gp = COINS_AT_START;
   run.heroes.push(c.race);
   screen.save.markDirty();
   const texts = [...screen.device.storage.texts.values()];
-  if (!texts.some((text) => text.includes(`"${c.race}"`))) run.lost.add(c.race); // left before it has a name, it is forgotten
+  if (!run.isAlone && !texts.some((text) => text.includes(`"${c.race}"`))) run.lost.add(c.race); // left before it has a name, it is forgotten
 }
 
 // ---------------------------------------------------------------- what the DM does
+
+const insideOf = ({ tag }: Deed): string => `${tag}, inside`;
 
 async function give(run: Run): Promise<void> {
   const { world } = run;
@@ -114,6 +122,10 @@ async function give(run: Run): Promise<void> {
     deed.qty = 1 + chance.below(3);
     msg.item = { name: deed.thing };
     msg.qty = deed.qty;
+    if (chance.is(0.3)) {
+      deed.isFull = true;
+      msg.contents = [{ name: insideOf(deed), item: { name: insideOf(deed) }, qty: 1 }];
+    }
   }
   const giver = world.dm;
   const given = await characters.change(to, (data) => {
@@ -132,7 +144,7 @@ async function give(run: Run): Promise<void> {
   if (chance.is(0.5)) world.tell({ t: "char:saved", id: to, rev: given.rev });
 }
 
-async function handOver(run: Run, id: string, device: string | null): Promise<void> {
+async function handOver(run: Run, id: string, device: string | null, isHeard = true): Promise<void> {
   const { world } = run;
   // Not before the phone that made it knows that it is there.
   const hero = heroOf(world.sheets.get(id));
@@ -143,9 +155,10 @@ async function handOver(run: Run, id: string, device: string | null): Promise<vo
   // Nor does another of its windows hear of it any more, that has the same new character.
   const holder = world.devices.find((one) => one.id === world.characters.holder(id));
   if (holder && holder.screens.length > 1 && holder.id !== device) run.twice.add(hero);
+  if (device && device !== holder?.id) run.held.add(id);
   const given = await world.characters.assign(id, device);
   if (!given.ok || given.before === device) return;
-  world.tell({ t: "char:moved", char: id }, (one) => one.id === given.before);
+  if (isHeard) world.tell({ t: "char:moved", char: id }, (one) => one.id === given.before);
   world.tell({ t: "char:assigned", char: id }, (one) => one.id === device);
 }
 
@@ -153,21 +166,39 @@ async function handOver(run: Run, id: string, device: string | null): Promise<vo
 
 function openScreen(run: Run, device: Device): Screen {
   if (device.mood === "refusing") device.mood = "full"; // a page that cannot read its mode plays alone
-  const screen = run.world.open(device, (record) => {
+  const screen = run.world.open(device, (why, record) => {
+    run.world.note(`  rescue ${device.id} ${record.id} ${why}`);
+    const isUnchanged = run.world.sheets.get(record.id)?._rev === record._rev;
+    if (why.includes("merged with the newer sheet. Write your copy") && isUnchanged)
+      run.wrong.push(`${record.id} has not changed, but: ${why}`);
+    if (why.includes("another player") && !run.held.has(record.id))
+      run.wrong.push(`nobody else has ${record.id}, but: ${why}`);
     // Written to a file, it is the player's to bring back.
     for (const tag of tagsOf(record)) excuse(run, tag);
+    run.lost.add(heroOf(record));
   });
   screen.app.onBus((msg) => {
     if (msg.t === "item:grant") screen.takeGrant(msg);
     if (msg.t === "char:moved" && msg.char === screen.app.char?.id) letGo(run, screen);
-    if (msg.t === "char:assigned") void screen.save.loadCharacter(msg.char);
+    if (msg.t === "char:assigned") ask(run, screen, msg.char);
+  });
+  let shown: object | null = null;
+  screen.app.onChar((c, why) => {
+    const asked = run.asked.get(screen);
+    if (c && c !== shown && why === "load" && c.id !== asked) run.wrong.push(`${c.id} opened in place of ${asked}`);
+    shown = c;
   });
   const wanted = device.storage.texts.get("jwp_last_char");
   const isUnfinished = wanted?.startsWith("unnamed");
   // One unfinished character in two windows becomes two: that is as it is meant.
   const isElsewhere = device.screens.some((one) => one !== screen && one.app.char?.id === wanted);
-  if (wanted && !(isUnfinished && isElsewhere)) void screen.save.loadCharacter(wanted);
+  if (wanted && !(isUnfinished && isElsewhere && !run.isAlone)) ask(run, screen, wanted);
   return screen;
+}
+
+function ask(run: Run, screen: Screen, id: string): void {
+  run.asked.set(screen, id);
+  void screen.save.loadCharacter(id);
 }
 
 function excuse(run: Run, tag: string): void {
@@ -176,18 +207,22 @@ function excuse(run: Run, tag: string): void {
 }
 
 /** As the chooser does when the DM has moved the open character. What no storage has is offered as a file. */
-function letGo(run: Run, { app, save }: Screen): void {
+function letGo(run: Run, screen: Screen): void {
+  const { app, save } = screen;
   const left = app.char;
   if (!left) return;
   for (const tag of tagsOf(left)) if (run.deeds.get(tag)?.isFragile) excuse(run, tag);
   save.markReadOnly(left.id);
   save.setCharacter(null, "moved");
+  run.asked.set(screen, null);
 }
 
-/** Edits that were in no storage go with the window's memory. */
-function close(run: Run, screen: Screen): void {
+/** Edits that were in no storage go with the window's memory. A device without a table has them with the last save. */
+function close(run: Run, screen: Screen, isSaved = false): void {
   screen.close();
-  for (const deed of run.deeds.values()) if (deed.by === screen && deed.isFragile) deed.isExcused = true;
+  const isKept = (deed: Deed) => run.isAlone && ((isSaved && screen.device.mood === "well") || isStored(run, deed));
+  for (const deed of run.deeds.values())
+    if (deed.by === screen && deed.isFragile && !isKept(deed)) deed.isExcused = true;
   const { devices } = run.world;
   const kept = devices.flatMap(({ storage }) => [...storage.texts.values()]).join();
   const open = devices.flatMap(({ screens }) => screens.map(({ app }) => heroOf(app.char)));
@@ -201,28 +236,39 @@ async function step(run: Run): Promise<void> {
   const { chance, devices } = world;
   const device = chance.of(devices);
   const screen = device.screens.length ? chance.of(device.screens) : openScreen(run, device);
+  const { isAlone } = run;
   const roll = chance.below(100);
   if (roll >= 55)
     world.note(`${screen.name} (${screen.app.char?.id}${screen.isFrozen ? ", frozen" : ""}) step ${roll}`);
   if (roll < 55) {
     if (!screen.isFrozen) edit(run, screen);
   } else if (roll < 60) void screen.save.saveNow();
-  else if (roll < 66) await give(run);
+  else if (roll < 66) await (isAlone ? world.pass(10) : give(run));
   else if (roll < 70) {
     close(run, screen);
     if (chance.is(0.8)) openScreen(run, device);
   } else if (roll < 74) {
-    screen.happen("pagehide");
-    void screen.save.saveNow();
-    close(run, screen);
+    // Nobody closes a window in the very moment in which another one saves.
+    if (isAlone && device.screens.length > 1) await world.pass(20);
+    const isHeard = !screen.isFrozen;
+    if (isHeard) {
+      screen.happen("pagehide");
+      void screen.save.saveNow();
+    }
+    close(run, screen, isHeard);
+    if (isAlone) await world.pass(500); // the last save is on its way, whatever becomes of the device
     openScreen(run, device);
   } else if (roll < 78) screen.happen("visibilitychange", "document");
   else if (roll < 80) screen.freeze(!screen.isFrozen);
   else if (roll < 84) {
     const rows = world.characters.list(device.id).characters.filter((row) => row.mine);
-    if (rows.length) void screen.save.loadCharacter(chance.of(rows).id);
+    const ids = isAlone ? [...world.sheets.keys()] : rows.map(({ id }) => id);
+    if (ids.length) ask(run, screen, chance.of(ids));
   } else if (roll < 86) {
     if (run.heroes.length < 5 && !screen.isFrozen) begin(run, screen);
+    // Some think better of it, and go back to one that they had left.
+    const left = [...world.sheets.keys()].filter((id) => id.startsWith("unnamed"));
+    if (left.length && chance.is(0.3)) ask(run, screen, chance.of(left));
   } else if (roll < 89) {
     // Two names for one new character, given in two windows at once, make two characters.
     const c = screen.isFrozen ? null : screen.app.char;
@@ -230,11 +276,12 @@ async function step(run: Run): Promise<void> {
       void screen.nameCharacter(chance.of(["Ana", "Bea", "Ömer", "名"]));
   } else if (roll < 91) {
     const id = chance.of([...world.sheets.keys()]);
-    if (id) await handOver(run, id, chance.is(0.2) ? null : chance.of(devices).id);
+    // A phone may miss that its character has gone, and save on.
+    if (id && !isAlone) await handOver(run, id, chance.is(0.4) ? null : chance.of(devices).id, chance.is(0.5));
   } else if (roll < 93) {
     if (device.screens.length < 2) openScreen(run, device);
   } else if (roll < 95) {
-    device.mood = device.mood === "well" ? chance.of(["full", "refusing"]) : "well";
+    device.mood = device.mood === "well" ? chance.of(["short", "full", "refusing"]) : "well";
     for (const [key, text] of device.storage.texts)
       for (const hero of run.heroes) if (key.includes(":unnamed") && text.includes(`"${hero}"`)) run.twice.add(hero);
   } else if (roll < 97) world.link(device, !device.isLinked);
@@ -243,6 +290,41 @@ async function step(run: Run): Promise<void> {
 }
 
 // ---------------------------------------------------------------- when all is quiet
+
+/** Without a table: a save that the device refused goes with the next edit, and every character gets its name. */
+async function settleAlone(run: Run, device: Device): Promise<void> {
+  const { world } = run;
+  if (!device.screens.length) openScreen(run, device);
+  await world.pass(MINUTE);
+  for (const { save } of device.screens) {
+    if (save.hasUnsavedEdits()) save.markDirty();
+    await world.pass(MINUTE);
+  }
+  const [screen] = device.screens;
+  for (const id of [...world.sheets.keys()].filter((one) => one.startsWith("unnamed"))) {
+    ask(run, screen!, id);
+    await world.pass(MINUTE);
+    void screen!.nameCharacter("Zoe");
+    await world.pass(MINUTE);
+  }
+}
+
+/** With the table back for minutes, what can be saved has been, without another edit. */
+async function checkNothingWaits({ world, wrong }: Run, device: Device): Promise<void> {
+  const { id, storage, screens } = device;
+  for (const { app, save } of screens) {
+    const c = app.char;
+    const isOurs = c?.name && !save.isReadOnly(c.id) && world.characters.holder(c.id) === id;
+    if (isOurs && save.hasUnsavedEdits()) wrong.push(`${id} still has unsaved edits of ${c.id}`);
+  }
+  // What a window left that has gone is taken up with the next link, or later when another without a name is open.
+  if (screens.some(({ app }) => app.char?.id.startsWith("unnamed"))) return;
+  world.link(device, false);
+  world.link(device, true);
+  await world.pass(MINUTE);
+  for (const [key, text] of storage.texts)
+    if (key.includes(":unnamed") && JSON.parse(text).data.name) wrong.push(`a character with a name waits on ${id}`);
+}
 
 async function settle(run: Run): Promise<void> {
   const { world } = run;
@@ -254,13 +336,15 @@ async function settle(run: Run): Promise<void> {
     for (const screen of device.screens) screen.freeze(false);
   }
   await world.pass(2 * MINUTE);
+  if (run.isAlone) return settleAlone(run, devices[0]!);
   for (const device of devices) {
     const screen = device.screens[0] ?? openScreen(run, device);
     await world.pass(MINUTE);
+    await checkNothingWaits(run, device);
     // Unfinished characters get their names, the open one and those that wait on the device.
     const waiting = () => [...device.storage.texts.keys()].find((key) => key.startsWith("jwp_device_copy:unnamed"));
     for (let id: string | undefined = "", rounds = 0; id !== undefined && rounds < 9; rounds++) {
-      if (id) void screen.save.loadCharacter(id);
+      if (id) ask(run, screen, id);
       await world.pass(MINUTE);
       for (const { app, nameCharacter } of device.screens) {
         if (app.char && !app.char.name) void nameCharacter("Zoe");
@@ -273,10 +357,10 @@ async function settle(run: Run): Promise<void> {
   for (const device of devices) {
     for (const id of world.sheets.keys()) {
       await handOver(run, id, device.id);
-      if (characters.holder(id) !== device.id) throw new Error(`${id} did not come to ${device.id}`);
+      if (characters.holder(id) !== device.id) run.wrong.push(`${id} did not come to ${device.id}`);
       await world.pass(1000);
-      for (const { save } of device.screens) {
-        void save.loadCharacter(id);
+      for (const screen of device.screens) {
+        ask(run, screen, id);
         await world.pass(MINUTE);
       }
       await world.pass(MINUTE);
@@ -295,7 +379,7 @@ const textOf = (c: object): string => JSON.stringify(plain(c));
 /** What is wrong, in words; empty when every screen, every copy and the table agree with what was done. */
 function faults(run: Run): string[] {
   const { world, deeds, heroes, things } = run;
-  const found: string[] = [];
+  const found: string[] = [...new Set(run.wrong)];
   const stored = [...world.sheets.values()];
   for (const { app, device } of world.devices.flatMap(({ screens }) => screens)) {
     const c = app.char;
@@ -330,12 +414,13 @@ function faults(run: Run): string[] {
       c.slots[0] ?? 0,
       sum((deed) => (deed.slot ? 1 : 0)),
     );
-    for (const thing of new Set([...things.keys(), ...c.inventory.map(({ name }) => name)])) {
+    const given = done.flatMap((deed) => [deed.thing ?? [], deed.isFull ? insideOf(deed) : []].flat());
+    for (const thing of new Set([...things.keys(), ...given, ...c.inventory.map(({ name }) => name)])) {
       const held = c.inventory.filter(({ name }) => name === thing);
       check(
         thing,
         held.reduce((total, { qty }) => total + qty, 0),
-        sum((deed) => (deed.thing === thing ? (deed.qty ?? 0) : 0)),
+        sum((deed) => (deed.thing === thing ? (deed.qty ?? 0) : deed.isFull && insideOf(deed) === thing ? 1 : 0)),
       );
     }
   }
@@ -349,16 +434,20 @@ export async function simulate(
   log?: string[],
   look?: (run: Run) => void,
 ): Promise<string[]> {
-  const world = await makeWorld(seed, 2, log);
-  for (const { storage } of world.devices) storage.texts.set("jwp_mode", "hosted");
+  const isAlone = seed % 3 === 0;
+  const world = await makeWorld(seed, isAlone ? 1 : 2, log);
+  for (const { storage } of world.devices) storage.texts.set("jwp_mode", isAlone ? "local" : "hosted");
   const run: Run = {
     world,
+    isAlone,
     deeds: new Map(),
     heroes: [],
     lost: new Set(),
     twice: new Set(),
     things: new Map(),
-    screens: () => [],
+    asked: new Map(),
+    held: new Set(),
+    wrong: [],
   };
   begin(run, openScreen(run, world.devices[0]!));
   for (let i = 0; i < steps; i++) await step(run);

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { simulate } from "./run";
+import { makeWorld, type Screen } from "./world";
 
 // SEED=n runs that one alone.
 const only = Number(process.env.SEED);
@@ -7,4 +8,35 @@ const seeds = only ? [only] : Array.from({ length: 300 }, (_, i) => i + 1);
 
 test("no edit is lost, none counts twice, and no character is written over another", { timeout: 180_000 }, async () => {
   for (const seed of seeds) expect(await simulate(seed, 150), `seed ${seed}`).toEqual([]);
+});
+
+test("two windows that start from one copy without its base both keep their edits", async () => {
+  for (let seed = 1; seed <= 8; seed++) {
+    const world = await makeWorld(seed, 1);
+    const phone = world.devices[0]!;
+    phone.storage.texts.set("jwp_mode", "hosted");
+    const earn = ({ app, save }: Screen, gp: number) => {
+      if (app.char) app.char.coins.gp += gp;
+      save.markDirty();
+    };
+    const first = world.open(phone, () => {});
+    await world.pass(1000);
+    first.save.openNew();
+    void first.nameCharacter("Ana");
+    await world.pass(5000);
+    phone.mood = "short";
+    earn(first, 100);
+    await world.pass(5000);
+
+    world.link(phone, false);
+    const second = world.open(phone, () => {});
+    void second.save.loadCharacter("Ana");
+    await world.pass(9000);
+    earn(second, 1);
+    earn(first, 10);
+    await world.pass(1000);
+    world.link(phone, true);
+    await world.pass(120_000);
+    expect(world.sheets.get("Ana")?.coins.gp, `seed ${seed}`).toBe(111);
+  }
 });

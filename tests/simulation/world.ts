@@ -6,6 +6,7 @@ import type { BusMessage, LinkState, MessageHandler } from "../../src/core/bus/t
 import { mulberry } from "../../src/core/geo";
 import type { CharacterRecord } from "../../src/player/character/types";
 import { bundle } from "./bundle";
+import { databaseOf } from "./database";
 
 type Window = typeof import("./window");
 
@@ -14,6 +15,8 @@ const GLOBALS = [
   "window",
   "document",
   "localStorage",
+  "indexedDB",
+  "BroadcastChannel",
   "navigator",
   "location",
   "history",
@@ -107,7 +110,7 @@ function makeClock() {
 // ---------------------------------------------------------------- phones
 
 /** How a device's storage feels. */
-export type Mood = "well" | "full" | "refusing";
+export type Mood = "well" | "short" | "full" | "refusing"; // short: of room for a copy with its base
 
 function makeStorage(mood: () => Mood) {
   const texts = new Map<string, string>();
@@ -122,6 +125,7 @@ function makeStorage(mood: () => Mood) {
     },
     setItem: (key: string, text: string) => {
       tryIt();
+      if (mood() === "short" && text.includes('"base":{"v"')) throw new Error("quota");
       if (mood() === "full" && text.length > (texts.get(key)?.length ?? 0)) throw new Error("quota");
       texts.set(key, text);
     },
@@ -150,6 +154,7 @@ export interface Screen extends Window {
   device: Device;
   name: string;
   isFrozen: boolean; // in the background, where nothing runs
+  enter: (run: () => void) => void; // does something there, once it can
   happen: (type: string, target?: "document") => void;
   freeze: (on: boolean) => void;
   close: () => void; // without another word, as when the phone ends the browser
@@ -163,14 +168,14 @@ export type Wire = "good" | "poor" | "no saves";
 export interface World {
   chance: Chance;
   characters: Characters;
-  sheets: Map<string, CharacterRecord>; // what the table holds, whoever it belongs to
+  sheets: Map<string, CharacterRecord>; // what the table holds, whoever it belongs to; alone, what the device does
   devices: Device[];
   wire: Wire;
   dm: Screen; // a window that only lends its modules to the DM
   note: (what: string) => void; // for whoever reads how a run went
   now: () => number;
   pass: (ms: number) => Promise<void>;
-  open: (device: Device, rescue: (record: object) => void) => Screen;
+  open: (device: Device, rescue: (why: string, record: CharacterRecord) => void) => Screen;
   link: (device: Device, on: boolean) => void;
   tell: (msg: BusMessage, to?: (device: Device) => boolean) => void;
 }
@@ -202,7 +207,9 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
     return device;
   });
 
+  const channels = new Set<{ screen: () => Screen; hear: ((event: { data: unknown }) => void)[] }>();
   let windows = 0;
+  let free = 0; // when the device's database has done what was asked of it
   const delay = () => (chance.is(0.05) && world.wire === "poor" ? chance.below(30_000) : 5 + chance.below(200));
 
   const refusal = ({ status, code, error }: Refused) => ({ status, body: JSON.stringify({ ok: false, code, error }) });
@@ -285,7 +292,11 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
         const isRefused = (wire === "no saves" && isSave) || (wire === "poor" && chance.is(0.1));
         const isUnheard = wire === "poor" && chance.is(0.15);
         clock.after(delay(), async () => {
-          const given = isLost ? null : isRefused ? { status: 503, body: "busy" } : await answer(device.id, url, body);
+          const given = isLost
+            ? null
+            : isRefused
+              ? { status: 503, body: '{"error":"busy"}' }
+              : await answer(device.id, url, body);
           world.note(
             `  ${device.id}/${number} ${url} ${briefly(body)} -> ${given ? given.status : "lost"} ${briefly(given?.body)}${isUnheard ? " (unheard)" : ""}`,
           );
@@ -358,6 +369,32 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
           }
         },
       };
+      page.indexedDB = databaseOf(world.sheets, {
+        later: (run) => {
+          // A device takes its time now and then. One window's saves are then still out when the next edit comes.
+          free = Math.max(free, clock.now() + (device.screens.length < 2 && chance.is(0.2) ? 400 : 2));
+          clock.after(free - clock.now(), run);
+        },
+        isAlive: () => isAlive,
+        tell: (run) => clock.after(1, () => isAlive && run()), // no window freezes with the database in its hands
+        trouble: ({ id, data }) => {
+          world.note(`  ${device.id}/${number} stores ${briefly(JSON.stringify({ ...data, id }))}`);
+          if (device.mood === "refusing") return "UnknownError";
+          return device.mood === "full" && chance.is(0.5) ? "QuotaExceededError" : null;
+        },
+      });
+      page.BroadcastChannel = function Channel() {
+        const own = { screen: () => screen, hear: [] as ((event: { data: unknown }) => void)[] };
+        channels.add(own);
+        return {
+          addEventListener: (_: string, fn: (event: { data: unknown }) => void) => own.hear.push(fn),
+          postMessage: (data: unknown) => {
+            for (const other of channels)
+              if (other !== own && other.screen().device === device)
+                clock.after(1, () => other.screen().enter(() => other.hear.forEach((fn) => void fn({ data }))));
+          },
+        };
+      };
       page.window = page;
       page.globalThis = page;
 
@@ -365,6 +402,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
         device: { value: device },
         name: { value: `${device.id}/${number}` },
         isFrozen: { value: false, writable: true },
+        enter: { value: (run: () => void) => enter(run)() },
         happen: {
           value: (type: string, target?: "document") => {
             if (type === "visibilitychange") hidden.hidden = !hidden.hidden;
@@ -385,7 +423,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
           },
         },
       });
-      screen.hooks.fileRescue = (_, record) => rescue(record);
+      screen.hooks.fileRescue = rescue;
       buses.set(screen, mine);
       device.screens.push(screen);
       clock.after(100, () => device.isLinked && mine.links.forEach((fn) => void fn("up")));

@@ -1,18 +1,14 @@
 // How long the Codex takes from opening its page to the first answered search, with everything cached, on a phone four times
 // slower than this machine. The browser slows only the page, so the corpus worker gets a brake of its own.
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { chromium, type Page } from "@playwright/test";
-import { build } from "vite";
-import { startServer } from "../../server/server";
+import type { Page } from "@playwright/test";
 import type {} from "../../src/apps/codex/main";
-import { findChromium } from "../install.mjs";
+import { onSite, PHONE, slowDown } from "../site";
 
 const ROUNDS = 7;
 const BUDGET_MS = 1500;
 const SLOWER = 4;
-const PHONE = { viewport: { width: 390, height: 844 }, deviceScaleFactor: 2, hasTouch: true, isMobile: true };
 
 /** Goes ahead of the worker's script: whatever it does takes as much longer as it would on the phone. */
 const BRAKE = `{
@@ -54,30 +50,18 @@ async function load(page: Page): Promise<{ found: number; whole: number }> {
 const middle = (times: readonly number[]) =>
   Math.round([...times].sort((a, b) => a - b)[Math.floor(times.length / 2)]!);
 
-async function measure(): Promise<string> {
-  const folder = mkdtempSync(join(tmpdir(), "kestrelon-bench-"));
-  const pages = join(folder, "site");
-  await build({ logLevel: "error", build: { outDir: pages, emptyOutDir: true } });
+await onSite(async ({ browser, url, pages }) => {
   const worker = join(pages, "js/indexer.worker.js");
   writeFileSync(worker, BRAKE + readFileSync(worker, "utf8"));
-  const server = await startServer({ port: 0, dataDir: join(folder, "table"), pages });
-  const browser = await chromium.launch({ executablePath: findChromium() ?? undefined });
-  try {
-    const page = await browser.newPage(PHONE);
-    await page.addInitScript(searchAtOnce);
-    await page.goto(`${server.url}/codex.html`);
-    const devtools = await page.context().newCDPSession(page);
-    await devtools.send("Emulation.setCPUThrottlingRate", { rate: SLOWER });
-    const loads: Awaited<ReturnType<typeof load>>[] = [];
-    for (let round = 0; round < ROUNDS; round++) loads.push(await load(page));
-    const found = middle(loads.map((one) => one.found));
-    const whole = middle(loads.map((one) => one.whole));
-    return `Codex page, cached, on a slow phone: first search answered after ${found} ms (budget ${BUDGET_MS}), everything loaded after ${whole} ms`;
-  } finally {
-    await browser.close();
-    await server.close();
-    rmSync(folder, { recursive: true, force: true });
-  }
-}
-
-console.log(await measure());
+  const page = await browser.newPage(PHONE);
+  await page.addInitScript(searchAtOnce);
+  await page.goto(`${url}/codex.html`);
+  await slowDown(page, SLOWER);
+  const loads: Awaited<ReturnType<typeof load>>[] = [];
+  for (let round = 0; round < ROUNDS; round++) loads.push(await load(page));
+  const found = middle(loads.map((one) => one.found));
+  const whole = middle(loads.map((one) => one.whole));
+  console.log(
+    `Codex page, cached, on a slow phone: first search answered after ${found} ms (budget ${BUDGET_MS}), everything loaded after ${whole} ms`,
+  );
+});

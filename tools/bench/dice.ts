@@ -1,12 +1,7 @@
 // How smoothly fourteen dice fly: the first throw of a freshly opened Player and the one after it, on this machine and on a
 // phone four times slower. Whatever else the machine does only costs frames, so the best of a few rounds counts.
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { type BrowserContextOptions, chromium, type Page } from "@playwright/test";
-import { build } from "vite";
-import { startServer } from "../../server/server";
-import { findChromium } from "../install.mjs";
+import type { BrowserContextOptions, Page } from "@playwright/test";
+import { onSite, PHONE, slowDown } from "../site";
 
 const ROUNDS = 4;
 const DEVICES: readonly { name: string; slower: number; budget: number; screen: BrowserContextOptions }[] = [
@@ -15,7 +10,7 @@ const DEVICES: readonly { name: string; slower: number; budget: number; screen: 
     name: "a slow phone",
     slower: 4,
     budget: 30,
-    screen: { viewport: { width: 390, height: 844 }, deviceScaleFactor: 3, hasTouch: true, isMobile: true },
+    screen: { ...PHONE, deviceScaleFactor: 3 },
   },
 ];
 
@@ -48,29 +43,19 @@ async function throwTwice(page: Page): Promise<number[]> {
   return page.evaluate(() => (globalThis as unknown as { rates: number[] }).rates);
 }
 
-const folder = mkdtempSync(join(tmpdir(), "kestrelon-bench-"));
-const pages = join(folder, "site");
-await build({ logLevel: "error", build: { outDir: pages, emptyOutDir: true } });
-const table = await startServer({ port: 0, dataDir: join(folder, "table"), pages });
-const browser = await chromium.launch({ executablePath: findChromium() ?? undefined });
-try {
+await onSite(async ({ browser, url }) => {
   for (const { name, slower, budget, screen } of DEVICES) {
     const best = [0, 0];
     for (let round = 0; round < ROUNDS; round++) {
       const context = await browser.newContext(screen);
       await context.addInitScript(watchThrows);
       const page = await context.newPage();
-      const devtools = await context.newCDPSession(page);
-      await devtools.send("Emulation.setCPUThrottlingRate", { rate: slower });
-      await page.goto(table.url);
+      await slowDown(page, slower);
+      await page.goto(url);
       for (const [i, rate] of (await throwTwice(page)).entries()) best[i] = Math.max(best[i]!, rate);
       await context.close();
     }
     const [first, next] = best.map(Math.round);
     console.log(`14 dice on ${name}: ${first} frames a second, ${next} in the next throw (budget ${budget})`);
   }
-} finally {
-  await browser.close();
-  await table.close();
-  rmSync(folder, { recursive: true, force: true });
-}
+});

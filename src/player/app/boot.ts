@@ -25,7 +25,15 @@ import { open, screens } from "./boot/later";
 import { hearTable, noticeFight } from "./boot/table";
 import { readKey, writeKey } from "./device";
 import { initDrawer } from "./drawer";
-import { followConc, paintAC, paintConds, paintTurn, refreshHeader, syncTopbarHeight } from "./header";
+import {
+  followConc,
+  followTopbarHeight,
+  paintAC,
+  paintConds,
+  paintTurn,
+  refreshHeader,
+  syncTopbarHeight,
+} from "./header";
 import { hooks, onArmChange, onTemplateChange } from "./hooks";
 import { loadCharacter, paintDeviceNote, saveNow } from "./save";
 import { initTabs, openTab, refreshTabs, type TabId } from "./tabs";
@@ -57,11 +65,7 @@ $("charSwitchIcon")?.append(icon("character"));
 $("charCaret")?.append(icon("caret"));
 mountSuite($("topbar"), "player");
 
-addEventListener("resize", syncTopbarHeight);
-addEventListener("orientationchange", syncTopbarHeight);
-document.addEventListener("visibilitychange", () => {
-  if (!document.hidden) syncTopbarHeight();
-});
+followTopbarHeight();
 
 const plate = $("hdrHPWrap");
 if (plate)

@@ -5,7 +5,7 @@ import { displayName } from "../character/record";
 import type { CharacterListing, StrictListing } from "../character/store";
 import { openSettings } from "../rolls/settings";
 import { openAboutSheet } from "./about";
-import { askPlayerName, savedPlayerName } from "./about/name";
+import { askPlayerName, named, savedPlayerName } from "./about/name";
 import {
   char,
   claimCharacter,
@@ -21,7 +21,7 @@ import { openPregens, startLocalCharacter } from "./create";
 import { readKey, writeKey } from "./device";
 import { openCharacterFileSheet } from "./files";
 import { hooks } from "./hooks";
-import { openJoinSheet } from "./join";
+import { joinTable, openJoinSheet } from "./join";
 import { openContentPackSheet } from "./packsheet";
 import { button, card, hint, row, way, ways } from "./parts";
 import { hasUnsavedEdits, loadCharacter, markReadOnly, setCharacter, setPlayerMode } from "./save";
@@ -111,6 +111,7 @@ function draw(body: HTMLElement, note: string | null): void {
     drawing.more,
   );
   void listCharactersStrict().then((listed) => fill(drawing, listed));
+  if (isAtTable() && !savedPlayerName()) void named.then(again); // the question who is playing lies over it
 }
 
 /** Offered once there is a guided build to lead into. */
@@ -128,7 +129,7 @@ function fill(drawing: Drawing, listed: StrictListing | null): void {
         ? "You are offline - this table's characters will show when the phone reconnects."
         : isAtTable()
           ? "Could not read this table's character list. If the DM changed the join code, join again with the new one; otherwise try again."
-          : `Could not read the characters on this device. ${storeCapabilities().error ?? ""}`;
+          : ["Could not read the characters on this device", storeCapabilities().error].filter(Boolean).join(": ");
     list.append(el("p", "told warn", why), button("Try again", again));
     return;
   }
@@ -147,6 +148,7 @@ function fill(drawing: Drawing, listed: StrictListing | null): void {
   } else {
     create.hidden = true;
     lead.append(...welcome(elsewhere));
+    more.open = isAtTable() && !hooks.openBuild; // the way to play without the DM's help is there
     // The sheet opened on what was there before the list: the first thing to do is here.
     if (lead.closest(".sheet")?.contains(document.activeElement))
       lead.querySelector("button")?.focus({ preventScroll: true });
@@ -185,6 +187,7 @@ function about(row: CharacterListing, isShared: boolean): string {
 function characterRow(verb: string, row: CharacterListing, isShared: boolean, onTap: () => void): HTMLButtonElement {
   const made = way(nameOf(row), about(row, isShared), onTap);
   made.ariaLabel = `${verb} ${nameOf(row)}${isShared ? ` (${row.id})` : ""}`;
+  made.classList.toggle("brief", (row.classes?.length ?? 0) > 1); // several classes make a long line
   return made;
 }
 
@@ -253,8 +256,12 @@ function welcome(elsewhere: string): HTMLElement[] {
 
 function otherSpaces(): HTMLElement {
   const host = el("div");
-  void renderFamily(host, "player");
-  return card("Not playing a character?", host);
+  const made = card("Not playing a character?", host);
+  renderFamily(host, "player").catch((failure) => {
+    console.error("[player] spaces list unavailable", failure);
+    made.remove();
+  });
+  return made;
 }
 
 // ---------------------------------------------------------------- more
@@ -271,9 +278,7 @@ function moreTools(again: () => void): HTMLDetailsElement {
     el("summary", null, "More"),
     ...(isAtTable() ? [switchCard()] : []),
     ways(
-      ...(playerMode() === "hosted"
-        ? [way(`Change my name${player ? ` (${player})` : ""}`, "So the DM can tell the phones apart.", changeName)]
-        : []),
+      ...(playerMode() === "hosted" ? [way(`Change my name${player ? ` (${player})` : ""}`, "", changeName)] : []),
       ...(importFile || exportFile
         ? [
             way(
@@ -326,7 +331,7 @@ function switchCard(): HTMLElement {
       location.assign(globalThis.JW_JOIN_HREF);
     } else if ((await localCharacters()).length)
       openJoinSheet(); // they may come along
-    else void setPlayerMode("hosted");
+    else void joinTable();
   };
   return card(
     "Join a DM's table",

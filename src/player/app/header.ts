@@ -8,19 +8,19 @@ import { speedNote } from "../rules/load";
 import { buildSheet, loadRefs } from "../rules/sheet";
 import type { Sheet } from "../rules/types";
 import { $, char } from "./app";
-import { syncTopbarHeight } from "./header/height";
 import { ownToken } from "./header/seat";
 
 export { followConc, openCondition, paintConds } from "./header/conditions";
 export { exhaustionEffect } from "./header/exhaustion";
-export { syncTopbarHeight } from "./header/height";
+export { followTopbarHeight, syncTopbarHeight } from "./header/height";
 export { paintTurn } from "./header/turn";
 
 // ---------------------------------------------------------------- who
 
+/** What reads the same is left alone: after each edit the browser would lay the page out for it. */
 function setText(id: string, text: string | number): void {
   const node = $(id);
-  if (node) node.textContent = `${text}`;
+  if (node && node.textContent !== `${text}`) node.textContent = `${text}`;
 }
 
 function show(id: string, isShown: boolean): void {
@@ -51,7 +51,6 @@ let last: { id: string; hp: number } | null = null;
 export function refreshHeader(): void {
   paintWho();
   show("plates", char !== null); // with their places held while the rules are on their way
-  syncTopbarHeight();
   paintFigures().catch((failure) => console.warn("[player] header refresh failed", failure));
 }
 
@@ -72,7 +71,6 @@ async function paintFigures(): Promise<void> {
   paintSpeed(s);
   paintHP(s);
   $("plates")?.classList.toggle("plates-4", casting === null);
-  syncTopbarHeight();
 }
 
 /** Repaints the armour class with what the board's marks add to it. */
@@ -96,7 +94,7 @@ function paintHP({ char: c, hpCur, hpMax, hpTemp }: Sheet): void {
   if (!plate || !figure) return;
   const text = (hp: number) => `${hp}${hpTemp ? `+${hpTemp}` : ""}/${hpMax}`;
   stopCount(figure);
-  figure.textContent = text(hpCur);
+  setText("hdrHP", text(hpCur));
   if (last?.id === c.id) hpChanged(plate, figure, last.hp, hpCur, text);
   last = { id: c.id, hp: hpCur };
   plate.style.setProperty("--hp", `${Math.min(1, hpCur / hpMax)}`);

@@ -39,7 +39,7 @@ export function openJoinSheet(): void {
 }
 
 /** Opens this page joined to its table. One that does not know this device would show it nothing but refusals. */
-async function joinTable(): Promise<void> {
+export async function joinTable(): Promise<void> {
   if (await isStranger())
     toast("this table does not know this device yet - to join, open the link that the DM shares", "bad");
   else await setPlayerMode("hosted");

@@ -9,12 +9,15 @@ export function button(label: string, onTap: () => void, cls?: string | null): H
   return made;
 }
 
-/** A line of a list to press: what it is, and in small print what it brings. Ways on stand together in a `ways`. */
+/** A line of a list to press: what it is, and in small print what it brings, if anything. They stand in a `ways`. */
 export function way(label: string, what: string, onTap: () => void): HTMLButtonElement {
   const made = button("", onTap, "way");
   made.ariaLabel = label;
-  made.setAttribute("aria-description", what);
-  made.append(el("b", null, label), el("span", "hint", what));
+  made.append(el("b", null, label));
+  if (what) {
+    made.setAttribute("aria-description", what);
+    made.append(el("span", "hint", what));
+  }
   return made;
 }
 

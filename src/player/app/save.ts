@@ -2,12 +2,23 @@
 // certain stands in save/ledger.ts.
 import type { ItemGrant } from "../../core/bus/types";
 import { PACKAGED_START } from "../../core/settings";
+import { type DeviceSave, onDeviceSave } from "../character/store";
 import { bus, char, fire, MODE_KEY, onBus, type PlayerMode, playerMode } from "./app";
 import { readKey, writeKey } from "./device";
 import { grantOntoCopy } from "./merge";
 import { revisionOf } from "./save/ledger";
-import { catchUp, expectRevision } from "./save/refresh";
-import { dropOver, isReadOnly, isUnsaved, keepCopy, letCopyGo, open, paintUnsaved } from "./save/state";
+import { catchUp, expectRevision, loseBase } from "./save/refresh";
+import {
+  dropOver,
+  isJoined,
+  isReadOnly,
+  isUnsaved,
+  keepCopy,
+  letCopyGo,
+  lifecycles,
+  open,
+  paintUnsaved,
+} from "./save/state";
 import { resumeSaving, save, saveSoon } from "./save/write";
 import { toast } from "./sheets";
 
@@ -88,12 +99,22 @@ export function grantApplied(msg: ItemGrant): void {
   keepCopy(life);
 }
 
-onBus((msg) => {
-  if (msg.t !== "char:saved") return;
-  expectRevision(msg.id, msg.rev);
+/** Another screen has saved a character: the open one follows. */
+function follow({ id, rev, was }: DeviceSave): void {
+  expectRevision(id, rev);
   const life = open();
-  if (life?.record.id === msg.id && msg.rev !== revisionOf(life.base)) void catchUp(life);
+  if (life?.record.id === id && rev !== revisionOf(life.base)) void catchUp(life);
+  if (was === id) return;
+  for (const moved of lifecycles().filter(({ record, writing }) => record.id === was && !writing)) {
+    loseBase(moved);
+    void save(moved); // which finds it at its new place
+  }
+}
+
+onBus((msg) => {
+  if (msg.t === "char:saved") follow(msg);
 });
+if (!isJoined) onDeviceSave(follow);
 
 bus.onLinkChange((state) => {
   if (state === "up") resumeSaving();

@@ -1,7 +1,7 @@
 // The card with the open character's attacks. Several tabs draw it; they share the roll mode and the critical hits that
 // still wait for their damage, which last as long as the page.
 import { unarmedWeapon } from "../../combat/attack";
-import { flatValue } from "../../combat/options";
+import { attacksPerAction, flatValue } from "../../combat/options";
 import { $, char, el } from "../app/app";
 import { button, card, hint, row } from "../app/parts";
 import { toast } from "../app/sheets";
@@ -9,6 +9,7 @@ import { commit, modeRow, modText, showMode } from "../build/frame";
 import type { WeaponRow } from "../character/types";
 import { motionOK } from "../feel/prefs";
 import { whenSettled } from "../feel/tray";
+import { keepDrawn } from "../play/sheettab";
 import { conditionNote, hasDmToken, rollModeWith } from "../rolls/modes";
 import { forSameCharacter, report, rollAndReport } from "../rolls/report";
 import { type ModeChoice, parseDice, type RollResult, remark, rollAsk, rollLine, rollNote } from "../rolls/rolls";
@@ -47,9 +48,27 @@ export function getAdvMode(): ModeChoice {
 
 // ---------------------------------------------------------------- the card
 
-/** The card "Attacks & weapons". `onChange` draws the tab anew after each change that the card makes. */
+/** The card of each tab, by what draws the tab anew. */
+const cards = new WeakMap<() => void, ReturnType<typeof keepDrawn<HTMLElement>>>();
+
+/**
+ * The card "Attacks & weapons", the same one again while nothing on it changes. `onChange` draws the tab anew after each
+ * change that the card makes.
+ */
 export function attacksCard(s: Sheet, onChange: () => void): HTMLElement {
   const weapons = s.char.weapons ?? [];
+  const kept = cards.get(onChange) ?? keepDrawn<HTMLElement>();
+  cards.set(onChange, kept);
+  const figures = [
+    weapons.map((w) => [w, computeAttack(s, w), gripsOf(s, w)]),
+    s.fightingStyles.map((style) => [style, styleStatus(s, style, weapons)]),
+    [attacksPerAction(s), s.critMin, s.shieldFx.on, conditionNote("attack"), hasDmToken()],
+    [mode, doublesDice, ...crits],
+  ];
+  return kept([s.char, ...weapons, JSON.stringify(figures)], () => drawCard(s, weapons, onChange));
+}
+
+function drawCard(s: Sheet, weapons: readonly WeaponRow[], onChange: () => void): HTMLElement {
   const rows = weapons.map((w, index) => attackRow(s, w, index, onChange));
 
   const modes = modeRow("short", mode, setMode);
@@ -118,6 +137,7 @@ function attackRow(s: Sheet, w: WeaponRow, index: number, onChange: () => void):
 
   const attack = button(`ATK ${modText(n.atk)}`, () => void rollAttack(), "rolls num");
   attack.ariaLabel = `${w.name}: ATK ${modText(n.atk)}`;
+  attack.addEventListener("animationend", () => attack.classList.remove("struck")); // else it plays again with the tab
   const damage = [false, ...(n.thrownExpr ? [true] : [])].map((isThrown) => ({
     isThrown,
     made: button("", () => void rollDamage(isThrown), "rolls num"),
@@ -199,10 +219,11 @@ function attackRow(s: Sheet, w: WeaponRow, index: number, onChange: () => void):
   return node;
 }
 
-/** Short facts side by side. No line breaks within one, or begins with a dot. */
+/** Short facts side by side. No line breaks within one, or begins with a dot, or leaves a number behind. */
 function factsLine(facts: readonly string[]): HTMLElement {
   const made = hint("");
-  for (const [i, fact] of facts.entries()) {
+  for (const [i, said] of facts.entries()) {
+    const fact = said.replace(/^(\d+) /, "$1\u00a0");
     const isLast = i === facts.length - 1;
     made.append(el("span", fact.length > 12 ? null : "whole", isLast ? fact : `${fact} ·`), isLast ? "" : " ");
   }

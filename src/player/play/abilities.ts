@@ -2,7 +2,6 @@
 import { el } from "../app/app";
 import { hooks } from "../app/hooks";
 import { button, card, hint, row } from "../app/parts";
-import type { ClassRow } from "../data/rows";
 import { attacksCard } from "../fight/weapons";
 import { raceTitle } from "../rules/tables";
 import type { Sheet, SheetFeature, SheetResource } from "../rules/types";
@@ -10,7 +9,7 @@ import { type ChannelDivinity, channelDivinityOf, figuresOf } from "./featuredic
 import { featureNode } from "./featurenode";
 import { resourceRow } from "./resources";
 import { leftOf } from "./resources/uses";
-import { sheetTab } from "./sheettab";
+import { keepDrawn, sheetTab } from "./sheettab";
 
 /**
  * `init` keeps the tab's pane and draws it. `refresh` draws the tab afresh, open features and the scroll position as they
@@ -38,16 +37,23 @@ function draw(s: Sheet): HTMLElement[] {
   const channel = channelDivinityOf(s);
   const uses = channel.show ? s.resources.find(({ name }) => name === "Channel Divinity") : undefined;
   const rows = s.resources.filter((r) => r !== uses).map((r) => resourceRow(s, r));
+  // The features are most of the tab, and hardly ever change.
+  const texts = s.features.flatMap((f) => [f.kind, f.level, f.name, f.src, f.text]);
+  const from = [s.classCatalogue, figuresOf(s), channel.show, ...KINDS.map(([, title]) => title(s)), ...texts];
+  const spent = uses && JSON.stringify([s.char.id, uses, leftOf(s.char, uses)]);
   return [
     note,
     ...scores,
     attacksCard(s, refresh),
     ...(rows.length ? [card("Resources", ...rows)] : []),
-    ...(channel.show ? [channelCard(s, channel, uses)] : []),
-    ...featureCards(s, channel),
+    ...(channel.show ? [keptChannel([...from, spent], () => channelCard(s, channel, uses))] : []),
+    ...keptFeatures(from, () => featureCards(s, channel)),
     ...optionalCard(s),
   ];
 }
+
+const keptChannel = keepDrawn<HTMLElement>();
+const keptFeatures = keepDrawn<HTMLElement[]>();
 
 // ---------------------------------------------------------------- Channel Divinity
 
@@ -80,18 +86,7 @@ const KINDS: readonly (readonly [SheetFeature["kind"], (s: Sheet) => string])[] 
   ["feat", () => "Feats"],
 ];
 
-let drawn: { from: string; classes: readonly ClassRow[]; cards: HTMLElement[] } | null = null;
-
-/** Most of the tab, and the part that hardly ever changes: as long as it reads the same, the same cards are given again. */
 function featureCards(s: Sheet, channel: ChannelDivinity): HTMLElement[] {
-  const lines = s.features.map((f) => [f.kind, f.level, f.name, f.src, f.text].join("\t"));
-  const from = [figuresOf(s), channel.show, ...KINDS.map(([, title]) => title(s)), ...lines].join("\n");
-  const classes = s.classCatalogue;
-  if (drawn?.from !== from || drawn.classes !== classes) drawn = { from, classes, cards: drawFeatures(s, channel) };
-  return drawn.cards;
-}
-
-function drawFeatures(s: Sheet, channel: ChannelDivinity): HTMLElement[] {
   const elsewhere = new Set(channel.show ? channel.all : []);
   return KINDS.flatMap(([kind, title]) => {
     const ofKind = s.features.filter((f) => f.kind === kind);

@@ -1,6 +1,7 @@
 // The Sheet tab: the open character as it is played.
 import { downOf } from "../../combat/rules";
 import { char, el, onBoard } from "../app/app";
+import { hooks } from "../app/hooks";
 import { button, card, hint, row } from "../app/parts";
 import { ROOMS } from "../app/tabs/rooms";
 import { modeRow, modText, repaintBuild, showMode, tile } from "../build/frame";
@@ -22,7 +23,9 @@ import { syncSpellOwners } from "./spellsummary";
 
 const tab = sheetTab({
   draw,
-  nobody: "Tap the name at the top to pick or create a character.",
+  get nobody() {
+    return `Tap the name at the top to pick ${hooks.openBuild ? "or create " : ""}a character.`;
+  },
   failed: "Character data unavailable",
 });
 

@@ -64,22 +64,30 @@ export function sheetTab(plan: SheetTabPlan): Required<TabModule> {
   };
 }
 
+/** Gives what it drew last again, as long as that would be drawn `from` the same. */
+export function keepDrawn<Drawn>(): (from: readonly unknown[], draw: () => Drawn) => Drawn {
+  let last: { from: readonly unknown[]; drawn: Drawn } | null = null;
+  return (from, draw) => {
+    const isSame = last?.from.length === from.length && last.from.every((one, i) => one === from[i]);
+    if (!last || !isSame) last = { from, drawn: draw() };
+    return last.drawn;
+  };
+}
+
 // ---------------------------------------------------------------- replacing what is in use
 
 const CONTROLS = 'button, input, select, textarea, summary, a[href], [tabindex="0"]';
 
 const nameOf = (control: Element) => control.ariaLabel ?? control.textContent;
 
-/** What an entry that opens is called. */
-const entryName = (entry: Element) => entry.querySelector(".name, summary")?.textContent;
+/** What an entry that opens says while it is closed. */
+const entryName = (entry: Element) => entry.querySelector("summary")?.textContent;
 
 function replaceUnnoticed(pane: HTMLElement, content: readonly HTMLElement[]): void {
-  const { scrollTop } = pane;
   const opened = new Set([...pane.querySelectorAll("details[open]")].map(entryName));
   const focused = focusIn(pane);
   replaceAll(pane, content);
   for (const entry of pane.querySelectorAll("details")) if (opened.has(entryName(entry))) entry.open = true;
-  pane.scrollTop = scrollTop;
   focused?.();
 }
 

@@ -8,7 +8,7 @@ import { conditionNote, hasDmToken, rollModeWith } from "../rolls/modes";
 import { type RollAdjust, rollAndReport } from "../rolls/report";
 import { type ModeChoice, remark } from "../rolls/rolls";
 import type { Sheet } from "../rules/types";
-import { sheetTab } from "./sheettab";
+import { keepDrawn, sheetTab } from "./sheettab";
 
 /**
  * `init` keeps the tab's pane and draws it. `refresh` draws the tab afresh, over the old content and at the same place.
@@ -27,16 +27,32 @@ function choose(next: ModeChoice): void {
   refresh();
 }
 
+/** A mode is chosen for every other roll, and only its own card changes with it. */
+const keptPassive = keepDrawn<HTMLElement>();
+const keptRolls = keepDrawn<HTMLElement[]>();
+
 function draw(s: Sheet): HTMLElement[] {
+  const { mods, scores, skillMod, skillProf, skillExpert, rollTraits, joatChecks, itemBonus, scoreFrom } = s;
+  const figures = { mods, scores, skillMod, skillProf, skillExpert, rollTraits, joatChecks, itemBonus, scoreFrom };
+  return [
+    keptPassive([s.prof, ...Object.values(s.passive)], () => passiveCard(s)),
+    modeCard(s),
+    ...keptRolls([s.prof, JSON.stringify([figures, s.expertiseGrant])], () => rollCards(s)),
+  ];
+}
+
+function rollCards(s: Sheet): HTMLElement[] {
   const trained = SKILLS.filter(({ id }) => isTrained(s, id)).sort((a, b) => s.skillMod[b.id] - s.skillMod[a.id]);
   const others = ABILS.flatMap((ability) => {
     const rows = SKILLS.filter(({ id, abil }) => abil === ability && !isTrained(s, id)).map((one) => skillRow(s, one));
     return rows.length ? [card(ABIL_NAMES[ability], ...rows)] : [];
   });
-  const made = [passiveCard(s), modeCard(s), checksCard(s)];
+  const made = [checksCard(s)];
   if (trained.length) {
     const title = `Trained — ${trained.length} skill${trained.length === 1 ? "" : "s"}`;
-    made.push(card(title, ...trained.map((skill) => skillRow(s, skill)), ...droppedPicks(s)));
+    const known = card(title, ...trained.map((skill) => skillRow(s, skill)), ...droppedPicks(s));
+    known.classList.add("long");
+    made.push(known);
   }
   return [...made, ...others, lastCard()];
 }

@@ -14,6 +14,13 @@ export function savedPlayerName(): string {
   return readKey(NAME_KEY) ?? "";
 }
 
+let tellNamed = () => {};
+
+/** Settles when the player of this phone gives a name for the first time since the page has loaded. */
+export const named = new Promise<void>((done) => {
+  tellNamed = done;
+});
+
 /** Tells the table who holds this phone. False when it did not arrive; never rejects. */
 export async function sendPlayerName(name: string): Promise<boolean> {
   try {
@@ -67,6 +74,7 @@ export function askPlayerName(rename = false): void {
     missing.textContent = name ? "" : "type a name first";
     if (!name) return field.focus();
     writeKey(NAME_KEY, name);
+    tellNamed();
     save.disabled = true;
     const hasArrived = await sendPlayerName(name);
     gate.remove();

@@ -27,6 +27,9 @@ export async function importCharacterText(
   const read = parseCharacterFile(text);
   if (!read.ok) return { ...read, data: null };
   const character = read.data;
+  // Here it begins anew: the player says what it may be written over, and the one that it was copied from is another.
+  delete character._rev;
+  delete character._writes;
 
   const listed = await listCharactersStrict();
   if (!listed)

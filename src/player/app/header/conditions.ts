@@ -9,7 +9,6 @@ import { button, hint } from "../parts";
 import { markDirty } from "../save";
 import { sheet, toast } from "../sheets";
 import { exhaustionEffect, levelOf } from "./exhaustion";
-import { syncTopbarHeight } from "./height";
 import { ownToken } from "./seat";
 
 // ---------------------------------------------------------------- a condition's rules
@@ -91,7 +90,6 @@ export function paintConds(): void {
   drawn = signature;
   strip.replaceChildren(...made);
   strip.classList.toggle("hidden", !made.length);
-  syncTopbarHeight();
 }
 
 // ---------------------------------------------------------------- concentration that the DM ended

@@ -1,17 +1,13 @@
 import { $ } from "../app";
 
-let isAsked = false;
-
-/**
- * Publishes the header's height for what hangs from it, once a frame: to measure it right after an edit would have the
- * browser lay out the page twice. Screens call `hooks.syncTopbar`.
- */
+/** Publishes the header's measured height for what lies below it. */
 export function syncTopbarHeight(): void {
-  if (isAsked) return;
-  isAsked = true;
-  requestAnimationFrame(() => {
-    isAsked = false;
-    const height = Math.round($("topbar")?.getBoundingClientRect().height ?? 0);
-    if (height > 0) document.documentElement.style.setProperty("--topbar-real-h", `${height}px`);
-  });
+  const height = Math.round($("topbar")?.getBoundingClientRect().height ?? 0);
+  if (height > 0) document.documentElement.style.setProperty("--topbar-real-h", `${height}px`);
+}
+
+/** Keeps it published. Measuring after each change instead would make the browser lay out the page twice. */
+export function followTopbarHeight(): void {
+  const bar = $("topbar");
+  if (bar) new ResizeObserver(syncTopbarHeight).observe(bar, { box: "border-box" });
 }

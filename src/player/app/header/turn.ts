@@ -5,7 +5,6 @@ import { loadSheet } from "../../rules/sheet";
 import { $, board, char, el, storeCapabilities } from "../app";
 import { button } from "../parts";
 import { toast } from "../sheets";
-import { syncTopbarHeight } from "./height";
 import { isMyTurn, isSeated } from "./seat";
 
 interface TurnLine {
@@ -59,7 +58,6 @@ export function paintTurn(): void {
   strip.replaceChildren(...(round ? [words] : []), ...(asks ? [initiativeButton()] : []));
   strip.classList.toggle("mine", isMine);
   strip.classList.toggle("hidden", !round && !asks);
-  syncTopbarHeight();
 }
 
 function initiativeButton(): HTMLElement {

@@ -193,7 +193,7 @@ async function uploadBeside(local: Local, id: string): Promise<Uploaded> {
 /** Sends a copy and words what the table says to it. */
 async function send({ record, row }: Local, id: string, how: "create" | "save"): Promise<Uploaded> {
   const character: CharacterRecord = { ...JSON.parse(JSON.stringify(record)), id };
-  if (how === "save") delete character._rev; // the table takes it as an overwrite, which is what the player chose
+  delete character._rev; // it counts on this device; without it the table takes an overwrite, which is what the player chose
   const sent = await HostedStore[how](character).catch((failure: unknown) => storeErrorText(failure));
   if (typeof sent === "string") return offline(sent);
   if (sent.ok) return ok({ id, character, claimed: false, keptLocally: row?.id ?? record.id ?? null });

@@ -14,8 +14,7 @@ export type Copy = KeptCopy & { copy: DeviceCopy };
 /** Its unsent edits as a chain that joins onto `life`; null when nothing tells what they were made on. */
 function chainOf(copy: DeviceCopy, { base, sent }: SaveLifecycle): Chain | null {
   const links = linksOf(copy);
-  // A copy whose base was never at a table is another character's.
-  if (copy.base) return revisionOf(copy.base) ? { base: copy.base, sent: links } : null;
+  if (copy.base) return { base: copy.base, sent: links };
   const isSame = revisionOf(copy.data) > 0 && revisionOf(copy.data) === revisionOf(base);
   if (isSame) return { base, sent: links };
   const here = sent.at(-1)?.data ?? base;
@@ -39,7 +38,10 @@ export function addKept(life: SaveLifecycle, copies: readonly Copy[]): Copy[] {
       become(life.record, record);
       normalizeCharacterClasses(life.record);
       added.push(kept);
-    } else if (life.base) rescueCopy(kept, "The copy on this phone could not be merged with the newer sheet.");
+    } else if (revisionOf(kept.copy.data) < revisionOf(life.base)) {
+      // One on a later revision than this window knows belongs to another window, or waits for the next opening.
+      rescueCopy(kept, "The copy on this phone could not be merged with the newer sheet.");
+    }
   }
   return added;
 }

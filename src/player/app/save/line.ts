@@ -1,6 +1,5 @@
 // The link to the table, as saving sees it, and the line under the header that tells the player of it.
 import { $, bus } from "../app";
-import { hooks } from "../hooks";
 import { isJoined, isUnsaved, open } from "./state";
 
 /** A link that is back within this time was never lost, ms. */
@@ -30,7 +29,6 @@ export function paintDeviceNote(): void {
   if (line.textContent === text) return;
   line.hidden = !text;
   line.textContent = text;
-  hooks.syncTopbar?.();
 }
 
 function words(): string {

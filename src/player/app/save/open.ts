@@ -11,12 +11,11 @@ import { toast } from "../sheets";
 import { addKept, type Copy, replaceCopies, rescueCopy } from "./copies";
 import { revisionOf } from "./ledger";
 import { setOpenedOffline } from "./line";
-import { isNews, read, take } from "./refresh";
+import { isNews, isSame, read, take } from "./refresh";
 import {
   clearReadOnly,
   forget,
   isJoined,
-  isReadOnly,
   isUnsaved,
   keepCopy,
   lifecycles,
@@ -35,10 +34,8 @@ let requests = 0;
  * stay. Callers check `char` afterwards. Another object with the open id is a reload: it asks, writes and disarms nothing.
  */
 export function setCharacter(c: CharacterRecord | null, why: CharReason = "load"): void {
-  if (c !== char && !mayLeave(c?.id)) return;
-  // What comes from a table has a revision; on the device only a new character is not stored yet.
-  const isStored = isJoined ? revisionOf(c) > 0 : why !== "new";
-  if (c && c !== char) lookAfter(c, isStored ? c : null);
+  if (c !== char && why !== "moved" && !mayLeave(c?.id)) return;
+  if (c && c !== char) lookAfter(c, revisionOf(c) ? c : null);
   show(c, why);
 }
 
@@ -46,7 +43,7 @@ export function setCharacter(c: CharacterRecord | null, why: CharReason = "load"
 function mayLeave(forId: string | undefined): boolean {
   const life = open();
   const name = life?.record.name.trim();
-  if (!life?.failed || !isUnsaved(life) || !name || life.record.id === forId || isReadOnly(life.record.id)) return true;
+  if (!life?.failed || !isUnsaved(life) || !name || life.record.id === forId) return true;
   return confirm(
     `The latest changes to ${name} were not saved. Switch anyway? Cancel keeps this sheet open so you can export it.`,
   );
@@ -55,7 +52,7 @@ function mayLeave(forId: string | undefined): boolean {
 function show(c: CharacterRecord | null, why: CharReason): void {
   requests += 1;
   const left = open();
-  const isReload = !!c && c.id === left?.record.id;
+  const isReload = !!left?.base && c?.id === left.record.id; // one that was never stored may go by the same id
   replaceChar(c);
   if (left && left.record !== c) {
     if (!isReload && getArmedSummon()) disarmSummon();
@@ -81,12 +78,13 @@ export async function loadCharacter(id: string): Promise<void> {
   requests += 1;
   const request = requests;
   // No table knows a character that has no name yet, or had none when this phone last reached one.
-  const isHere = isJoined && PROVISIONAL_RE.test(id) && (!!find(id) || deviceCopiesOf(id).some(({ dirty }) => dirty));
+  const isOurs = isJoined && PROVISIONAL_RE.test(id);
+  const isHere = isOurs && (!!find(id) || deviceCopiesOf(id).some(({ dirty }) => dirty));
   const found = isHere ? null : await read(id);
   if (request !== requests) return;
   if (found?.ok) clearReadOnly(id); // the table shows a sheet to nobody but its owner
 
-  const known = find(id);
+  const known = find(id, found?.ok ? found.data : null);
   const copies = deviceCopiesOf(id);
   if (found?.ok) {
     if (!known) openStored(found.data, copies);
@@ -98,19 +96,21 @@ export async function loadCharacter(id: string): Promise<void> {
       if (known !== open() && mayLeave(id)) show(known.record, "load");
     }
   } else if (!found || isNoAnswer(found)) {
-    if (!known) openCopy(id, copies, found !== null);
+    if (!known) openCopy(id, copies, !isOurs);
     else if (known !== open() && mayLeave(id)) showOffline(known);
   } else if (known !== open() || !known) {
     const unsent = copies.find(({ dirty }) => dirty);
     if (found.status === 404 && unsent) return openCopy(id, copies, false);
     toast(`could not open ${id}`);
-    if (unsent) rescueCopy(unsent, "This character now belongs to another player at the table.");
+    // One that the DM has released keeps its copy here until this phone claims it again.
+    if (unsent && found.status === 403)
+      rescueCopy(unsent, "This character now belongs to another player at the table.");
   }
 }
 
 /** The saving of a character that is open, or was left before all of it was stored. */
-const find = (id: string): SaveLifecycle | undefined =>
-  [open(), ...lifecycles()].find((life) => life?.record.id === id) ?? undefined;
+const find = (id: string, fresh: CharacterRecord | null = null): SaveLifecycle | undefined =>
+  [open(), ...lifecycles()].find((life) => life?.record.id === id && (!fresh || isSame(life, fresh))) ?? undefined;
 
 function openStored(fresh: CharacterRecord, copies: readonly Copy[]): void {
   if (!mayLeave(fresh.id)) return;
@@ -175,11 +175,13 @@ export function openNew(): void {
 function sendNamed(): void {
   for (const id of unsentIds()) {
     if (!PROVISIONAL_RE.test(id) || find(id)) continue;
-    const kept = deviceCopiesOf(id)[0];
-    if (!kept?.copy.data.name?.trim()) continue;
+    const copies = deviceCopiesOf(id);
+    const kept = copies.find(({ copy }) => copy.data.name?.trim());
+    if (!kept) continue;
     const life = lookAfter(migrate(copyOf(kept.copy.data)), null);
     life.sent = linksOf(kept.copy);
-    replaceCopies(life, [kept]);
+    const others = copies.filter((one) => one !== kept);
+    replaceCopies(life, [kept, ...addKept(life, others)]);
     void save(life);
   }
 }

@@ -20,7 +20,8 @@ function needsPlace(life: SaveLifecycle): boolean {
 function wantedId(life: SaveLifecycle): string {
   const { id } = life.record;
   const name = nameOf(life);
-  if (!name || !PROVISIONAL_RE.test(id)) return id;
+  if (!PROVISIONAL_RE.test(id)) return id;
+  if (!name) return "unnamed";
   const stem = /[A-Za-z0-9]/.test(name) ? idStem(name) : "";
   return stem && !PROVISIONAL_RE.test(stem) ? stem : `pc_${handOf(life.sent[0]?.data._writes?.[0] ?? life.mark)}`;
 }

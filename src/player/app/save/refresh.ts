@@ -1,6 +1,6 @@
 // Taking in what the store holds, without losing what it lacks.
 import { normalizeCharacterClasses } from "../../character/charmodel";
-import { migrate } from "../../character/record";
+import { migrate, PROVISIONAL_RE } from "../../character/record";
 import type { StoreResult } from "../../character/store";
 import type { CharacterRecord } from "../../character/types";
 import { isRecord } from "../../character/values";
@@ -13,19 +13,19 @@ import { isJoined, isUnsaved, letCopyGo, open, paintUnsaved, type SaveLifecycle,
 
 // ---------------------------------------------------------------- reading
 
-/** Answers older than what the table has told since are asked again, this many times. */
+/** Answers older than what was heard since are asked again, this many times. */
 const READINGS = 3;
 
 const expected = new Map<string, number>(); // by id: the highest revision heard of
 
-/** Notes that the table has this revision of a character, or a later one. */
+/** Notes that the store has this revision of a character, or a later one. */
 export function expectRevision(id: string, rev: unknown): void {
   if (typeof rev === "number") expected.set(id, Math.max(rev, expected.get(id) ?? 0));
 }
 
-/** Whether the table is known to have a later revision than this page. */
+/** Whether the store is known to have a later revision than this page. */
 export function isBehind({ base }: SaveLifecycle): boolean {
-  return !!base && isJoined && revisionOf(base) < (expected.get(base.id) ?? 0);
+  return !!base && revisionOf(base) < (expected.get(base.id) ?? 0);
 }
 
 /** The stored character, brought up to date. */
@@ -34,9 +34,9 @@ export async function read(id: string): Promise<StoreResult<CharacterRecord>> {
     const found = await store.get(id);
     if (!found.ok) return found;
     const data = migrate({ ...found.data, id });
-    const isOld = isJoined && revisionOf(data) < (expected.get(id) ?? 0);
+    const isOld = revisionOf(data) < (expected.get(id) ?? 0);
     if (isOld && reading < READINGS) continue;
-    if (isOld) expected.delete(id); // the table itself has gone back
+    if (isOld) expected.delete(id); // the store itself has gone back
     return { ...found, data };
   }
 }
@@ -45,8 +45,7 @@ export async function read(id: string): Promise<StoreResult<CharacterRecord>> {
 
 /** Whether the store's record is another one than this page knows. */
 export function isNews({ base }: SaveLifecycle, fresh: CharacterRecord): boolean {
-  if (!base) return true;
-  return isJoined ? revisionOf(fresh) > revisionOf(base) : markOf(fresh) !== markOf(base);
+  return !base || revisionOf(fresh) > revisionOf(base);
 }
 
 /** Puts the edits that a newer record lacks onto it, and shows the result. Answers whether anyone else had changed it. */
@@ -75,12 +74,28 @@ export function take(life: SaveLifecycle, fresh: CharacterRecord): boolean {
   return !known || isEdited(known, fresh);
 }
 
-/** Reads the open character again when the table has a later one and nothing here is under way. */
+/** Whether the record stored under its id is this character: the id of one without a name may be another's by now. */
+export function isSame({ base, sent }: SaveLifecycle, fresh: CharacterRecord): boolean {
+  const known = [base, ...sent.map(({ data }) => data)];
+  return !PROVISIONAL_RE.test(fresh.id) || known.some((state) => state && holds(fresh, state));
+}
+
+/** The store has nothing under this id any more. What it had counts as a state that it may have elsewhere. */
+export function loseBase(life: SaveLifecycle): void {
+  if (life.base) life.sent.unshift({ data: life.base, on: null });
+  life.base = null;
+  life.refused = false;
+}
+
+/**
+ * Reads the open character again when the store has a later one and nothing here is under way. On the device unsaved edits
+ * go onto it at once: a page that is closed can write them, but cannot merge any more.
+ */
 export async function catchUp(life: SaveLifecycle | null): Promise<void> {
-  const isIdle = () => !!life && life === open() && !life.writing && !isUnsaved(life);
+  const isIdle = () => !!life && life === open() && !life.writing && !(isJoined && isUnsaved(life));
   if (!life?.base || !isIdle()) return;
   const found = await read(life.record.id);
-  if (found.ok && isIdle() && isNews(life, found.data)) take(life, found.data);
+  if (found.ok && isIdle() && isNews(life, found.data) && isSame(life, found.data)) take(life, found.data);
 }
 
 // ---------------------------------------------------------------- in place

@@ -1,4 +1,5 @@
 // The characters whose saving this page looks after: the open one, and any that was left before all of it was stored.
+import { PROVISIONAL_RE } from "../../character/record";
 import type { CharacterRecord } from "../../character/types";
 import { $, char, playerMode, store } from "../app";
 import {
@@ -10,6 +11,7 @@ import {
   keepDeviceCopy,
   keptState,
   linksOf,
+  unsentIds,
 } from "../devicecopy";
 import { copyOf, isEdited } from "../merge";
 import { asLink, type Chain, firstMark, holds, holdsAll, isOver, type Link, markOf, nextMark } from "./ledger";
@@ -160,7 +162,8 @@ export function keepCopy(life: SaveLifecycle): void {
   if (!isJoined) return;
   heedOtherWindows(life);
   const { base, record, mark, isBlind } = life;
-  const data = asLink(life, record, mark);
+  // A mark goes out only with edits: another window may start from this copy, and write the mark to the table before them.
+  const data = isUnsaved(life) ? asLink(life, record, mark) : record;
   const sent = isBlind && base ? [{ data: base, on: null }, ...life.sent] : life.sent;
   const copy: DeviceCopy = { dirty: isUnsaved(life), at: Date.now(), base: isBlind ? null : base, data, sent };
   const kept = keepDeviceCopy(copy, life.kept, (other) => holds(data, other.data));
@@ -169,13 +172,14 @@ export function keepCopy(life: SaveLifecycle): void {
 }
 
 /**
- * After the store took something in: the copies whose edits it holds have done their work, also those under the id that the
- * character had before. The open one's stays, clean.
+ * After the store took something in: the copies whose edits it holds have done their work, also those from before the
+ * character had a name. The open one's stays, clean.
  */
-export function settleCopies(life: SaveLifecycle, ...before: string[]): void {
+export function settleCopies(life: SaveLifecycle): void {
   const { base } = life;
   if (!isJoined || !base) return;
-  for (const kept of [base.id, ...before].flatMap((id) => deviceCopiesOf(id, life.kept)))
+  const unnamed = [...unsentIds()].filter((id) => PROVISIONAL_RE.test(id));
+  for (const kept of [base.id, ...unnamed].flatMap((id) => deviceCopiesOf(id, life.kept)))
     if (kept.dirty && holdsAll(base, { base: kept.copy.base, sent: linksOf(kept.copy) })) dropKeptCopy(kept);
   if (life === open() || isUnsaved(life)) keepCopy(life);
   else if (life.kept) dropKeptCopy(life.kept);

@@ -7,7 +7,7 @@ import { type ToastKind, toast } from "../sheets";
 import { type Link, revisionOf } from "./ledger";
 import { paintDeviceNote, setOpenedOffline } from "./line";
 import { placeOf, settleIn } from "./place";
-import { catchUp, expectRevision, isBehind, isNews, read, take } from "./refresh";
+import { catchUp, expectRevision, isBehind, isSame, loseBase, read, take } from "./refresh";
 import {
   dropOver,
   forget,
@@ -77,10 +77,11 @@ export function resumeSaving(): void {
 function sendLast(): void {
   for (const life of lifecycles()) {
     // Only over a record that is there: nothing could be said of an id that turns out to be taken.
-    if (!isUnsaved(life) || !isWritable(life) || life.base?.id !== life.record.id) continue;
-    const link = unanswered(life) ?? seal(life, revisionOf(life.base));
+    if (!isUnsaved(life) || !isWritable(life) || life.base?.id !== life.record.id || isBehind(life)) continue;
+    const out = unanswered(life);
+    const link = out && !life.edited ? out : seal(life, revisionOf(life.base), out?.data.id);
     keepCopy(life);
-    store.saveBeacon(link.data);
+    store.saveBeacon(link.data, life.base);
   }
 }
 
@@ -110,17 +111,15 @@ async function write(life: SaveLifecycle): Promise<void> {
       return void (await refused(life, null, fail(0, "unavailable", error)));
     }
     if (place.there) {
-      const { id } = life.record;
       settleIn(life, place.id);
       take(life, place.there);
-      settleCopies(life, id);
     } else {
       const again = unanswered(life);
       const link = again ?? seal(life, revisionOf(life.base), place.id);
       keepCopy(life);
       const answer = await send(life, link);
       if (!isLookedAfter(life)) return;
-      if (answer.ok) await stored(life, link, answer.data);
+      if (answer.ok) stored(life, link, answer.data);
       else if (!(await refused(life, link, answer, again !== null))) return;
     }
     if (!isUnsaved(life) || life.timer) return;
@@ -128,28 +127,21 @@ async function write(life: SaveLifecycle): Promise<void> {
   saveSoon(life);
 }
 
-/** Writes one state. On the device nothing guards a record against a second window: it is looked at first. */
-async function send(life: SaveLifecycle, { data }: Link): Promise<Answer> {
-  if (life.base?.id !== data.id) return store.create(data);
-  const there = isJoined ? null : await store.get(data.id);
-  return there?.ok && isNews(life, there.data) ? fail(409, "stale", "") : store.save(data);
-}
+const send = ({ base }: SaveLifecycle, { data }: Link): Promise<Answer> =>
+  base?.id === data.id ? store.save(data) : store.create(data, base);
 
-async function stored(life: SaveLifecycle, link: Link, { rev }: SaveAnswer): Promise<void> {
+function stored(life: SaveLifecycle, link: Link, { rev }: SaveAnswer): void {
   const at = life.sent.indexOf(link);
   // Otherwise a newer record has been taken in since, and this state with it.
   if (at >= 0) {
     life.sent = life.sent.slice(at + 1);
     if (rev) dropOver(life, rev);
-    const old = life.base;
-    const { id } = life.record;
     life.base = { ...link.data, _rev: rev };
     life.record._rev = rev;
     life.record._writes = link.data._writes;
     life.isBlind = false;
-    if (id !== link.data.id) settleIn(life, link.data.id);
-    settleCopies(life, id);
-    if (id !== link.data.id && old) await store.remove(id); // one that stays is a duplicate that the player can delete
+    if (life.record.id !== link.data.id) settleIn(life, link.data.id);
+    settleCopies(life);
   }
   life.retryMs = RETRY_FIRST;
   life.failed = false;
@@ -227,6 +219,10 @@ async function mergeNewer(life: SaveLifecycle, { on }: Link): Promise<boolean> {
   if (on !== null) expectRevision(id, on + 1);
   const found = await read(id);
   if (!isLookedAfter(life)) return false;
+  if (found.ok ? !isSame(life, found.data) : found.status === 404) {
+    loseBase(life);
+    return true;
+  }
   if (!found.ok) return refused(life, null, found);
   const isOthers = take(life, found.data);
   if (isOthers && life === open())

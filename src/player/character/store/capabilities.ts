@@ -48,7 +48,7 @@ export interface StoreCapabilities {
 
 /** What a save gives back. */
 export interface SaveAnswer {
-  rev?: number; // table: the new revision, for the record's `_rev`
+  rev?: number; // the new revision, for the record's `_rev`
   id?: string; // device
   mtime?: number; // device: Unix seconds
   error?: string; // table: its own words on a refusal
@@ -67,15 +67,21 @@ export interface CharacterStore {
   listStrict(): Promise<StrictListing | null>;
   /** The whole record, or which case stands in the way: "unclaimed", "forbidden", "missing", "offline" … Never rejects. */
   get(id: string): Promise<StoreResult<CharacterRecord>>;
-  /** Writes the whole record over the one with its id. Rejects only when the table gave no answer at all: try again. */
+  /**
+   * Writes the whole record over the one with its id; refused as "stale" when that has another revision than the record
+   * says. Rejects only when the table gave no answer at all: try again.
+   */
   save(record: CharacterRecord): Promise<StoreResult<SaveAnswer, SaveAnswer>>;
   /**
    * Writes a new record. Refused, with nothing written, when its id is taken ("collision") or that cannot be known. Rejects
-   * as `save` does.
+   * as `save` does. On the device it takes the place of `old`, under which the character was stored until now.
    */
-  create(record: CharacterRecord): Promise<StoreResult<SaveAnswer, SaveAnswer>>;
-  /** A last attempt while the page goes away; false when it was not handed off, as with records above some 64 KB at a table. */
-  saveBeacon(record: CharacterRecord): boolean;
+  create(record: CharacterRecord, old?: CharacterRecord | null): Promise<StoreResult<SaveAnswer, SaveAnswer>>;
+  /**
+   * A last attempt while the page goes away, on the device in the place of `old`; false when it was not handed off, as with
+   * records above some 64 KB at a table.
+   */
+  saveBeacon(record: CharacterRecord, old?: CharacterRecord): boolean;
   /** Ties a sheet of the table to this device. Never rejects; on the device itself there is nothing to claim. */
   claim(id: string): Promise<ClaimAnswer>;
   /** Deletes a character; one that is not there counts as deleted. Always refused at a table. */

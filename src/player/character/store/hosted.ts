@@ -98,7 +98,8 @@ async function write(record: CharacterRecord, create?: true): Promise<StoreResul
   });
   const data = await bodyOf(answer);
   if (answer.ok) return ok(data, answer.status);
-  return { ok: false, status: answer.status, code: asText(data.code) || null, data, error: null };
+  const code = asText(data.code) || (data.error === "character registry corrupted" ? "registry" : null);
+  return { ok: false, status: answer.status, code, data, error: null };
 }
 
 /** The table refuses a taken id. One that does not know `create` would write over it: its list is asked first. */

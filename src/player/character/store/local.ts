@@ -14,7 +14,7 @@ import {
 import { attempt, everything, health, isTaken, onShelf, type Wording } from "./database";
 import { fail, ok, type StoreRefusal, type StoreResult, storeErrorText } from "./result";
 
-/** A character as the database holds it. */
+/** A character as the database holds it. The revision in its record rises with every write, as at a table. */
 interface StoredCharacter {
   id: string;
   mtime: number; // written, Unix seconds
@@ -68,19 +68,84 @@ function packed(record: CharacterRecord): StoredCharacter | StoreRefusal<never> 
   }
 }
 
-async function write(record: CharacterRecord, how: "put" | "add"): Promise<Written> {
+/** One from before revisions were counted has the first; 0 for none. */
+function revisionOf(stored: StoredCharacter | undefined): number {
+  const rev = stored?.data?._rev;
+  return typeof rev === "number" ? rev : stored ? 1 : 0;
+}
+
+/**
+ * Writes a record in the place of `old`, which may have another id. When that says on which revision it stands, nothing
+ * else is written over: a second window may have saved since.
+ */
+async function write(record: CharacterRecord, old: CharacterRecord | null, how: "put" | "add"): Promise<Written> {
   const character = packed(record);
   if ("ok" in character) return character;
-  const { id, mtime } = character;
+  const { id, mtime, data } = character;
+  const before = `${old?.id ?? id}`;
   return attempt<Written>("save", WORDING, async () => {
+    let rev = 0; // written; 0: there is a newer one
     try {
-      await onShelf("characters", "readwrite", (store) => store[how](character));
+      await onShelf("characters", "readwrite", (store) => {
+        const there: IDBRequest<StoredCharacter | undefined> = store.get(before);
+        there.onsuccess = () => {
+          const now = revisionOf(there.result);
+          if (typeof old?._rev === "number" && old._rev !== now) return;
+          // From the time on: a character that gets the id of one that has gone is never taken for that one.
+          rev = (now || Date.now()) + 1;
+          store[how]({ id, mtime, data: { ...data, _rev: rev } });
+          if (before !== id) store.delete(before);
+        };
+        return there;
+      });
     } catch (error) {
       if (isTaken(error)) return fail(409, "collision", takenSentence(id, PLACE));
       throw error;
     }
-    return ok({ ok: true as const, id, mtime });
+    if (!rev) return fail(409, "stale", `${id} was changed in another window`);
+    tellOthers({ id, rev, was: before });
+    return ok({ ok: true as const, id, mtime, rev });
   });
+}
+
+/** A write that holds although the page is going away, where nothing can be read any more. */
+async function writeLast(record: CharacterRecord, old: CharacterRecord): Promise<void> {
+  const character = packed(record);
+  if ("ok" in character) return;
+  const rev = (character.data._rev ?? 0) + 2; // a save that is still out may have the next
+  character.data._rev = rev;
+  await attempt<unknown>("save", WORDING, () =>
+    onShelf("characters", "readwrite", (store) => {
+      const written = store.put(character);
+      if (old.id !== record.id) store.delete(old.id);
+      store.transaction.commit?.(); // one that waits for its end is dropped with the page
+      tellOthers({ id: character.id, rev, was: old.id });
+      return written;
+    }),
+  );
+}
+
+// ---------------------------------------------------------------- the device's other windows
+
+/** What the other windows hear of each write. */
+export interface DeviceSave {
+  id: string;
+  rev: number;
+  was?: string; // the id that it had until now
+}
+
+let channel: BroadcastChannel | null = null;
+
+function otherWindows(): BroadcastChannel | null {
+  if (typeof BroadcastChannel === "function") channel ??= new BroadcastChannel("kestrelon-characters");
+  return channel;
+}
+
+const tellOthers = (news: DeviceSave): void => otherWindows()?.postMessage(news);
+
+/** Calls `fn` for every character of this device that another window has written. */
+export function onDeviceSave(fn: (news: DeviceSave) => void): void {
+  otherWindows()?.addEventListener("message", ({ data }: MessageEvent<DeviceSave>) => fn(data));
 }
 
 /** This device's database, shared by every app of the suite. A write that is reported as done has been committed. */
@@ -92,13 +157,15 @@ export const LocalStore: CharacterStore = {
       const stored = await onShelf<StoredCharacter | undefined>("characters", "readonly", (store) =>
         store.get(`${id}`),
       );
-      return stored ? ok(stored.data) : fail(404, "missing", `no character called "${id}" is stored on this device`);
+      return stored
+        ? ok({ ...stored.data, _rev: revisionOf(stored) })
+        : fail(404, "missing", `no character called "${id}" is stored on this device`);
     }),
-  save: (record) => write(record, "put"),
-  create: (record) => write(record, "add"),
-  saveBeacon(record) {
+  save: (record) => write(record, record, "put"),
+  create: (record, old = null) => write(record, old, "add"),
+  saveBeacon(record, old = record) {
     if (!record?.id) return false;
-    void write(record, "put"); // never rejects, and nobody is left to hear how it went
+    void writeLast(record, old); // never rejects, and nobody is left to hear how it went
     return true;
   },
   claim: async () => ({ ok: false, status: 0, data: { error: "nothing to claim without a DM" } }),

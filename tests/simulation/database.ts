@@ -1,0 +1,89 @@
+// A device's database as several windows share it: each transaction runs whole, one after the other. A window that goes
+// takes with it what it had begun, but for what it had committed.
+import type { CharacterRecord } from "../../src/player/character/types";
+
+interface Row {
+  id: string;
+  data: CharacterRecord;
+}
+
+interface Request {
+  result?: unknown;
+  onsuccess?: (event: object) => void;
+}
+
+/** What a window has to do with it. */
+export interface Access {
+  later: (run: () => void) => void; // whatever becomes of the window
+  isAlive: () => boolean;
+  tell: (run: () => void) => void; // the window, if it still lives
+  trouble: (row: Row) => string | null; // the name of the error that writing a row meets
+}
+
+/** The `indexedDB` of one window over the device's characters. */
+export function databaseOf(sheets: Map<string, CharacterRecord>, { later, isAlive, tell, trouble }: Access) {
+  const failure = (name: string) => Object.assign(new Error(name), { name });
+
+  function transact() {
+    const asked: (() => void)[] = [];
+    let isCommitted = false;
+    const ask = (work: () => unknown): Request => {
+      const request: Request = {};
+      asked.push(() => {
+        request.result = work();
+        if (isAlive()) request.onsuccess?.({ target: request });
+      });
+      return request;
+    };
+    const write = (row: Row) => {
+      const name = trouble(row);
+      if (name) throw failure(name);
+      sheets.set(row.id, JSON.parse(JSON.stringify(row.data)));
+    };
+    const store = {
+      get: (id: string) =>
+        ask(() => (sheets.has(id) ? { id, data: JSON.parse(JSON.stringify(sheets.get(id))) } : undefined)),
+      getAllKeys: () => ask(() => [...sheets.keys()].sort()),
+      put: (row: Row) => ask(() => write(row)),
+      add: (row: Row) =>
+        ask(() => {
+          if (sheets.has(row.id)) throw failure("ConstraintError");
+          write(row);
+        }),
+      delete: (id: string) => ask(() => sheets.delete(id)),
+      transaction: {
+        commit() {
+          isCommitted = true;
+        },
+      },
+    };
+    const transaction = {
+      objectStore: () => store,
+      error: null as Error | null,
+      oncomplete: () => {},
+      onabort: () => {},
+    };
+    later(() => {
+      if (!isAlive() && !isCommitted) return;
+      const before = [...sheets];
+      try {
+        for (let next = asked.shift(); next; next = asked.shift()) next();
+        tell(() => transaction.oncomplete());
+      } catch (error) {
+        sheets.clear();
+        for (const [id, c] of before) sheets.set(id, c);
+        transaction.error = error as Error;
+        tell(() => transaction.onabort());
+      }
+    });
+    return transaction;
+  }
+
+  return {
+    open() {
+      const request = { result: { transaction: transact }, onsuccess: () => {} };
+      tell(() => request.onsuccess());
+      return request;
+    },
+  };
+}
