@@ -18,6 +18,7 @@ const TYPES = new Map<string, readonly [type: string, packs: boolean]>([
   [".map", ["application/json; charset=utf-8", true]],
   [".md", ["text/markdown; charset=utf-8", true]],
   [".txt", ["text/plain; charset=utf-8", true]],
+  ["", ["text/plain; charset=utf-8", true]], // NOTICE
   [".svg", ["image/svg+xml", true]],
   [".wasm", ["application/wasm", true]],
   [".png", ["image/png", false]],
@@ -59,7 +60,7 @@ export interface Served {
 export type FileServer = (path: string, headers: Headers) => Promise<Response | null>;
 
 /** A path from outside as parts that stay inside a folder; null for one that would not, or that is hidden. */
-export function safeParts(path: string): string[] | null {
+function safeParts(path: string): string[] | null {
   let plain: string;
   try {
     plain = decodeURIComponent(path);

@@ -11,7 +11,7 @@ const DEFAULT_PORT = 8137;
 const PROJECT = join(import.meta.dirname, "..");
 
 /** The port from `--port 9000`, `--port=9000` or KESTRELON_PORT; null when it is none. */
-export function portFrom(args: readonly string[], environment: string | undefined): number | null {
+function portFrom(args: readonly string[], environment: string | undefined): number | null {
   const at = args.findIndex((arg) => arg === "--port" || arg.startsWith("--port="));
   const given =
     at < 0 ? environment : args[at]?.includes("=") ? args[at]?.slice("--port=".length) : (args[at + 1] ?? "");

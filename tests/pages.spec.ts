@@ -66,8 +66,9 @@ test("the first load after a switch knows its direction, the next does not", asy
   await expect(page.locator("html")).not.toHaveClass(/jw-nav|jw-dir/);
 });
 
-test("the install files are there", async ({ open, request }) => {
+test("the install files and the licences' notice are there", async ({ open, request }) => {
   const page = await open("/");
+  expect(await (await request.get(new URL("/NOTICE", page.url()).href)).text()).toContain("SRD 5.2.1");
   const manifest = await (await request.get(new URL("/manifest.webmanifest", page.url()).href)).json();
   for (const icon of manifest.icons) {
     const size = await page.evaluate(async (src) => {

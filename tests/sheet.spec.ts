@@ -113,6 +113,13 @@ test("the initiative tile throws once a key press, and the table hears it", asyn
   await page.mouse.up();
   await expect.poll(() => heard("roll:report")).toHaveLength(2);
   await expect(page.getByRole("button", { name: "Inspiration: yes - tap to spend" })).toBeVisible();
+
+  // A condition tells beside the rolls what it does to them, for as long as it lasts.
+  const token = { id: `pc:${id}`, name: "Ilse", gx: 1, gy: 1, cells: 1 as const, color: "#aabbcc" };
+  await dm.say({ t: "mini:add", mini: { ...token, conds: [{ id: "poisoned", rounds: null, save: null }] } });
+  await expect(card(page, "Attacks & weapons")).toContainText("Poisoned: Disadvantage on attack rolls (from the DM)");
+  await dm.say({ t: "mini:update", id: token.id, conds: [] });
+  await expect(card(page, "Attacks & weapons")).not.toContainText("Poisoned");
 });
 
 test("Hit Dice of a mix: each press counts, and the largest come back first", async ({ open, table, request }) => {

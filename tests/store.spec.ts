@@ -32,7 +32,7 @@ test("what was saved without the database is there once it opens", async ({ open
   const page = await open("/frame.html", { before: refuseDatabase });
   await page.evaluate(async () => {
     await kit.openStore("map").set("both", "database");
-    localStorage.removeItem("kestrelon.kept.map"); // as if the database had never been open
+    localStorage.removeItem("kestrelon_kept_map"); // as if the database had never been open
     sessionStorage.setItem("refuse", "1");
   });
   await page.reload();

@@ -13,8 +13,8 @@ const ROOT = resolve(import.meta.dirname, "..");
 /** What an app without code says in place of its hint. */
 const LATER = "This app comes with a later version.";
 
-/** Files that the pages fetch at run time and that nothing imports: folder here to folder beside the pages. */
-const COPIED = { data: "data", "styles/fonts": "styles/fonts" };
+/** What lies beside the pages as it is here: the files that they fetch and nothing imports, and the licences' notice. */
+const COPIED = ["data", "styles/fonts", "NOTICE"];
 
 const inProject = (path: string) => existsSync(join(ROOT, path));
 
@@ -31,7 +31,7 @@ function fillParts(html: string): string {
 }
 
 /** A page with all its parts. Tags of modules and style sheets that do not exist yet are left out. */
-export function assemblePage(folder: string, name: string): string {
+function assemblePage(folder: string, name: string): string {
   const html = fillParts(readFileSync(join(ROOT, folder, `${name}.html`), "utf8"));
   let isLater = false;
   const whole = html.replace(
@@ -154,8 +154,8 @@ export function pages(folder = "pages"): Plugin {
 
     writeBundle(_, bundle) {
       if (folder !== "pages") return;
-      for (const [from, to] of Object.entries(COPIED)) {
-        if (inProject(from)) cpSync(join(ROOT, from), join(outDir, to), { recursive: true });
+      for (const path of COPIED) {
+        if (inProject(path)) cpSync(join(ROOT, path), join(outDir, path), { recursive: true });
       }
       const source = readFileSync(join(ROOT, "pages/offline.js"), "utf8");
       const { version, script } = offlineCopy(source, outDir, bundle);

@@ -104,7 +104,7 @@ function verdict(opt: Option, turn: Turn | null, creature: CreatureState, mine: 
     return blind ? refused(NO_TO_HIT) : check;
   } catch (fault) {
     // One odd record from the table must not take the whole list away.
-    console.error(`cannot judge ${opt.id}`, fault);
+    console.error(`[combat] cannot judge ${opt.id}`, fault);
     return refused("the rules cannot say");
   }
 }

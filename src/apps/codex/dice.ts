@@ -60,7 +60,7 @@ async function throwDice(roll: CodexRoll): Promise<void> {
     const { play } = await import("../../player/feel/tray");
     await play(roll, d20Of(roll) === null ? "damage" : "attack");
   } catch (failure) {
-    console.error("the dice tray did not load", failure); // the card shows what was rolled all the same
+    console.error("[codex] the dice tray did not load", failure); // the card shows what was rolled all the same
   }
 }
 

@@ -4,6 +4,7 @@ import { crText } from "../../player/data/data";
 import { button, el, h, openSheet, type SheetHandle } from "../shared/shell";
 import type { BrowseFilters, FacetValues, KindId, SpellComponent, YesNo } from "./corpus";
 import { statusLine } from "./rows";
+import { capital } from "./shorthand";
 import {
   ABILITY,
   ALIGN,
@@ -53,7 +54,6 @@ type Field =
   | { does: "bound"; min: BoundKey; max: BoundKey; legend: string; unit: string }
   | { does: "widen"; key: "variants"; legend: string; label: string; word: string };
 
-const capital = (word: string) => word.charAt(0).toUpperCase() + word.slice(1);
 const plain = (values: readonly string[] = []): Choice[] => values.map((value) => ({ value, label: value }));
 const labelled = (values: readonly Labelled<string>[]): Choice[] =>
   values.map(({ id, label }) => ({ value: id, label }));

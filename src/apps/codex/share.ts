@@ -1,4 +1,6 @@
 // An entry on its way to someone else, and one that somebody sent.
+import { APPS } from "../../core/apps";
+import { isRecord } from "../../core/board/read";
 import type { Outcome } from "../../core/outcome";
 import { packageOf } from "../../core/settings";
 import * as family from "../../link/family";
@@ -90,8 +92,9 @@ export function openShareSheet(view: EntryView): SheetHandle {
       else if (!kept.cancelled) warn(kept.error || "That was not saved.");
     };
 
-    const ways: [label: string, go: () => Promise<void>, cls?: string][] = [
-      [`${isMonster ? "Add to an encounter" : "Save to notes"} in ${dm.name}`, toDM, "primary"],
+    const hasDm = APPS.includes(dm.id);
+    const ways: [label: string, go: () => Promise<void>][] = [
+      [`${isMonster ? "Add to an encounter" : "Save to notes"} in ${dm.name}`, toDM],
       ["Send to another Kestrelon Codex", toCodex],
       ["Share as text", asText],
       ["Copy a code to paste in a message", asCode],
@@ -106,10 +109,13 @@ export function openShareSheet(view: EntryView): SheetHandle {
       });
     };
     const keeps = isMonster ? "adds the stat block to an encounter" : "keeps it in your session notes";
+    const note = "Text and codes carry the SRD attribution with them.";
     body.classList.add("jw-stack");
     body.append(
-      ...ways.map(([label, go, cls]) => button(label, () => void once(go), cls)),
-      el("p", "jw-small", `${dm.name} ${keeps}. Text and codes carry the SRD attribution with them.`),
+      ...ways
+        .filter(([, go]) => hasDm || go !== toDM)
+        .map(([label, go], i) => button(label, () => void once(go), i ? null : "primary")),
+      el("p", "jw-small", hasDm ? `${dm.name} ${keeps}. ${note}` : note),
     );
   });
 }
@@ -135,9 +141,6 @@ const KEY_MAX = 60;
 
 /** Keys by which a record could reach what all objects inherit. */
 const UNSAFE = new Set(["__proto__", "constructor", "prototype"]);
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** A copy that holds nothing but texts, numbers, lists and records, each within bounds. */
 function plain(value: unknown, depth = 0): unknown {

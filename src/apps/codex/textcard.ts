@@ -1,6 +1,6 @@
 // An entry as plain text, to be pasted into any message.
 import { record as asRecord } from "../../core/board/read";
-import { crText, fmtMod, mod } from "../../player/data/data";
+import { ABILS, crText, fmtMod, mod } from "../../player/data/data";
 import { backgroundFacts } from "./backgrounds";
 import type { CorpusRecord, EntryView, KindId, PrintingCode } from "./corpus";
 import { listOf, numberOf, recordsOf, textOf, textsOf } from "./fields";
@@ -87,8 +87,6 @@ const spellCard: Card = (spell) => {
   ];
 };
 
-const SCORES = ["str", "dex", "con", "int", "wis", "cha"];
-
 function score(monster: CorpusRecord, ability: string): string {
   const value = numberOf(monster[ability]);
   return `${ability.toUpperCase()} ${value === null ? "-" : `${value} (${fmtMod(mod(value))})`}`;
@@ -99,7 +97,7 @@ const monsterCard: Card = (monster) => [
   ...labelled("Armor Class", monster.ac_text || monster.ac),
   ...labelled("Hit Points", monster.hp_text || monster.hp),
   ...labelled("Speed", monster.speed),
-  SCORES.map((ability) => score(monster, ability)).join("  "),
+  ABILS.map((ability) => score(monster, ability)).join("  "),
   ...labelled("Saving Throws", monster.saves),
   ...labelled("Skills", monster.skills),
   ...labelled("Resistances and immunities", monster.wri),

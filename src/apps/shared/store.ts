@@ -140,7 +140,7 @@ async function adopt(from: Place, into: Place): Promise<void> {
 }
 
 /** Set once an app's database has been open on this device: from then on a refusal does not mean that nothing is there. */
-const markOf = (app: string) => `kestrelon.kept.${app}`;
+const markOf = (app: string) => `kestrelon_kept_${app}`;
 
 async function openPlace(app: string, fallback: Place): Promise<{ place: Place; isBlind: boolean }> {
   try {

@@ -22,7 +22,7 @@ import {
 } from "./app";
 import { firstLoad } from "./boot/first";
 import { open, screens } from "./boot/later";
-import { hearTable, noticeFight } from "./boot/table";
+import { hearTable, noticeConditions, noticeFight } from "./boot/table";
 import { readKey, writeKey } from "./device";
 import { initDrawer } from "./drawer";
 import {
@@ -94,7 +94,7 @@ onTemplateChange((spec) => spec && openTab("table"));
 
 // ---------------------------------------------------------------- repainting
 
-for (const paint of [paintConds, paintTurn, noticeFight, paintAC, followConc]) onBoard(() => paint());
+for (const paint of [paintConds, paintTurn, noticeFight, paintAC, followConc, noticeConditions]) onBoard(() => paint());
 
 onChar((c, why) => {
   refreshHeader();

@@ -41,7 +41,7 @@ function place<Spec extends object>() {
         try {
           fn(held.spec); // one of them may have armed something else meanwhile
         } catch (error) {
-          console.error("what waits to be placed could not be shown", error);
+          console.error("[player] what waits to be placed could not be shown", error);
         }
       }
     },

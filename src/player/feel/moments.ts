@@ -14,8 +14,10 @@ function pulse(node: HTMLElement, cls: string, ms: number): void {
   const own = pulses.get(node) ?? new Map();
   pulses.set(node, own);
   clearTimeout(own.get(cls));
-  node.classList.remove(cls);
-  void node.offsetWidth; // the browser takes note
+  if (node.classList.contains(cls)) {
+    node.classList.remove(cls);
+    void node.offsetWidth; // the browser takes note
+  }
   node.classList.add(cls);
   own.set(
     cls,

@@ -95,7 +95,7 @@ export function setPref<Key extends keyof DevicePrefs>(key: Key, value: DevicePr
     try {
       listener(getPrefs());
     } catch (error) {
-      console.error("a change of preferences was not taken up", error);
+      console.error("[feel] a change of preferences was not taken up", error);
     }
   }
   return true;

@@ -89,7 +89,7 @@ function step(now: number): void {
     it.scene ??= stage(tray, it.res, it.kind, it.dice);
     goesOn = show(it.scene, now, it.isTapped);
   } catch (error) {
-    console.error("the dice could not be drawn", error); // and the tray may not stay over the page
+    console.error("[feel] the dice could not be drawn", error); // and the tray may not stay over the page
   }
   if (goesOn) it.frame = requestAnimationFrame(step);
   else clear(it, tray);

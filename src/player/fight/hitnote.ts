@@ -5,6 +5,7 @@ import { downOf } from "../../combat/rules";
 import type { HitNoteKind, MessageOf, RollAskKind } from "../../core/bus/types";
 import { asText } from "../../core/geo";
 import type { CharacterRecord } from "../character/types";
+import { ABILS } from "../data/data";
 import type { AbilityKey } from "../data/rows";
 import type { DamageTaken, HealingTaken, takeTempHp } from "../rolls/hp";
 
@@ -35,7 +36,6 @@ export interface CardText {
 }
 
 const KINDS: readonly HitNoteKind[] = ["hit", "miss", "save", "heal", "stable", "temp"];
-const ABILITIES: readonly AbilityKey[] = ["str", "dex", "con", "int", "wis", "cha"];
 
 const text = (value: unknown, most: number) => (typeof value === "string" ? value.trim().slice(0, most) : "");
 
@@ -58,7 +58,7 @@ export function cleanNote(msg: unknown): HitNote | null {
     crit: r.crit === true,
     saved: typeof r.saved === "boolean" ? r.saved : null,
     half: r.half === true,
-    ability: ABILITIES.find((known) => known === ability) ?? "",
+    ability: ABILS.find((known) => known === ability) ?? "",
     cond: kind === "miss" || kind === "heal" || kind === "temp" ? "" : text(r.cond, 60),
   };
 }

@@ -104,7 +104,7 @@ function adjust(res: RollResult, change: RollAdjust | undefined): void {
   try {
     change?.(res);
   } catch (error) {
-    console.error("a roll was reported without its adjustment", error);
+    console.error("[player] a roll was reported without its adjustment", error);
   }
 }
 
@@ -200,7 +200,7 @@ function keep(res: RollResult, kind: RollKind, note: string): void {
     try {
       listener(res, kind, note);
     } catch (error) {
-      console.error("a roll was not taken up", error);
+      console.error("[player] a roll was not taken up", error);
     }
   }
 }

@@ -52,7 +52,7 @@ function* stringsIn(value: unknown): Iterable<string> {
 
 const plain = (line: string) => line.replace(/\\(.)/g, "$1").replace(/[*_]{1,3}/g, "");
 
-export function passagesOf(markdown: string): Passage[] {
+function passagesOf(markdown: string): Passage[] {
   const open: Passage[] = []; // the headings that the current line stands under
   const all: Passage[] = [];
   for (const line of markdown.split(/\r?\n/)) {

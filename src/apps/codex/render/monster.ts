@@ -1,6 +1,6 @@
 // A creature's stat block.
 import { record as fieldsOf } from "../../../core/board/read";
-import { crText } from "../../../player/data/data";
+import { ABILS, crText } from "../../../player/data/data";
 import { el, h } from "../../shared/shell";
 import type { CorpusRecord } from "../corpus";
 import { listOf, numberOf, textOf, textsOf } from "../fields";
@@ -8,8 +8,6 @@ import { capital } from "../shorthand";
 import { fact, facts, NONE, section, subLine } from "./blocks";
 import { entryBlock, inline, nameList, type RenderContext, richText } from "./prose";
 import { type Fields, namedOf } from "./words";
-
-const SCORES = ["str", "dex", "con", "int", "wis", "cha"] as const;
 
 /** A signed number as it is printed. */
 const signed = (n: number) => `${n < 0 ? "−" : "+"}${Math.abs(n)}`;
@@ -109,7 +107,7 @@ export function statBlock(host: HTMLElement, monster: CorpusRecord, ctx: RenderC
     fact("Hit Points", textOf(monster.hp_text) || textOf(monster.hp) || NONE, ctx),
     fact("Speed", textOf(monster.speed) || NONE),
   );
-  const tiles = SCORES.map((code) => scoreTile(code, numberOf(monster[code])));
+  const tiles = ABILS.map((code) => scoreTile(code, numberOf(monster[code])));
   host.append(h("div", { class: "scores", role: "group", "aria-label": "Ability scores" }, tiles));
   facts(
     host,

@@ -1,9 +1,10 @@
 // The session document as one page holds it: reads it once, sends changed sections in batches, and settles with what other
 // windows wrote.
+import { isRecord } from "../../board/read";
 import type { SectionOptions, SessionAnswer, SessionDoc, SessionSection } from "../session";
 import type { TableRole } from "../types";
 import type { Mirror } from "./mirror";
-import { type Fate, isRecord, readDoc, writeDoc } from "./requests";
+import { type Fate, readDoc, writeDoc } from "./requests";
 import { createHealth, type Outlook, type SaveHealth } from "./savehealth";
 
 const FLUSH_MS = 700;

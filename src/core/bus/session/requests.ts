@@ -1,4 +1,5 @@
 // The session document over the wire: how it is read and written, and what the server's answers mean.
+import { isRecord } from "../../board/read";
 import { giveUpAfter } from "../../patience";
 import type { SessionAnswer, SessionDoc, SessionWrite } from "../session";
 
@@ -27,9 +28,6 @@ export type Fate =
       isPassing: boolean; // another try can help
       newer: Partial<SessionDoc> | null; // another window wrote first: the document as it is now
     };
-
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** Reads the document; null when that failed. */
 export async function readDoc(ask: typeof fetch): Promise<SessionAnswer | null> {

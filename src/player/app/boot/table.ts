@@ -1,10 +1,12 @@
 // What the DM's table does to this phone's character.
+import { condId } from "../../../core/board/minis";
 import type { MessageHandler } from "../../../core/bus/types";
 import { board, bus, char, listCharactersStrict, playerMode } from "../app";
 import { takeGrant } from "../gift";
+import { ownToken } from "../header/seat";
 import { loadCharacter, markDirty } from "../save";
 import { closeSheet, toast } from "../sheets";
-import { openTab } from "../tabs";
+import { openTab, refreshTabs } from "../tabs";
 import { open } from "./later";
 
 /** Hears every message, before the board does. */
@@ -56,6 +58,18 @@ async function checkStillHere(): Promise<void> {
 }
 
 bus.onReconnect(() => void checkStillHere());
+
+// ---------------------------------------------------------------- conditions come and go
+
+let held = "";
+
+/** Draws the open tab again when the DM changed the character's conditions, since it tells what they do to its rolls. */
+export function noticeConditions(): void {
+  const now = (ownToken()?.conds ?? []).map(condId).join();
+  if (now === held) return;
+  held = now;
+  refreshTabs();
+}
 
 // ---------------------------------------------------------------- a fight begins
 

@@ -9,7 +9,7 @@ export function ownToken(): Mini | undefined {
 }
 
 /** Whether a row is the open character's own; one without a token goes by its name. */
-export function isOwnRow({ miniId, name }: CombatRow): boolean {
+function isOwnRow({ miniId, name }: CombatRow): boolean {
   if (!char) return false;
   if (miniId) return miniId === `pc:${char.id}`;
   const key = (text: string) => text.trim().toLowerCase();

@@ -122,7 +122,7 @@ function saveBeacon(record: CharacterRecord): boolean {
   }
 }
 
-/** The DM's table server. Keeps nothing: every call is one request to the page's own origin. */
+/** The store of whoever plays at a table. */
 export const HostedStore: CharacterStore = {
   list: async () => [...((await listStrict()) ?? [])],
   listStrict,

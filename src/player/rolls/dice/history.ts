@@ -39,7 +39,7 @@ function storedRolls(id: string | null): RollHistoryEntry[] {
 }
 
 /** The rolls that this page made, before older ones that are not among them. */
-export function joinRolls(made: readonly RollHistoryEntry[], older: readonly RollHistoryEntry[]): RollHistoryEntry[] {
+function joinRolls(made: readonly RollHistoryEntry[], older: readonly RollHistoryEntry[]): RollHistoryEntry[] {
   const known = new Set(made.map(({ t, what }) => `${t} ${what}`));
   return [...made, ...older.filter(({ t, what }) => !known.has(`${t} ${what}`))].slice(0, ROLLS_MAX);
 }
