@@ -1,5 +1,6 @@
 // The link to the table, as saving sees it, and the line under the header that tells the player of it.
 import { $, bus } from "../app";
+import { ROOMS } from "../tabs/rooms";
 import { isJoined, isUnsaved, open } from "./state";
 
 /** A link that is back within this time was never lost, ms. */
@@ -36,7 +37,8 @@ function words(): string {
   const isKept = !!life?.failed && isUnsaved(life) && life.kept?.dirty === true;
   const kept = " Your changes are kept on this phone.";
   if (isRefused) {
-    const refusal = "The table no longer accepts this link - rejoin from the Table tab";
+    const way = ROOMS.has("table") ? "rejoin from the Table tab" : "ask the DM for the new one";
+    const refusal = `The table no longer accepts this link - ${way}`;
     return isKept ? `${refusal}.${kept}` : refusal;
   }
   if (connectionLost())
