@@ -48,6 +48,32 @@ test("a character from before the class list is kept on the device as it is", as
   });
 });
 
+test("a character is saved although the phone, asleep, ended the connection", async ({ open }) => {
+  const page = await open(PAGE);
+  const seen = await page.evaluate(async () => {
+    const { LocalStore, blankCharacter } = library;
+    const transaction = IDBDatabase.prototype.transaction;
+    const rook = { ...blankCharacter("Rook"), id: "rook" };
+    await LocalStore.save(rook);
+    const saved: boolean[] = [];
+    for (const isUnderWay of [false, true]) {
+      IDBDatabase.prototype.transaction = function (...args) {
+        IDBDatabase.prototype.transaction = transaction;
+        if (!isUnderWay) this.close();
+        const begun = transaction.apply(this, args);
+        // Only the system can end it with this error.
+        Object.defineProperty(begun, "error", { value: new DOMException("Connection lost", "UnknownError") });
+        queueMicrotask(() => begun.abort());
+        return begun;
+      };
+      rook.player += "x";
+      saved.push((await LocalStore.save(rook)).ok);
+    }
+    return { saved, kept: (await LocalStore.get("rook")).data };
+  });
+  expect(seen).toMatchObject({ saved: [true, true], kept: { player: "xx" } });
+});
+
 test("a new character never takes the place of another, in two windows at once", async ({ open }) => {
   const first = await open(PAGE);
   const second = await open(PAGE, { context: first.context() });

@@ -147,9 +147,13 @@ let trustRequests = 0;
 /** Lets a table's page use the native shell; false when the shell refuses or does not answer in time. Never rejects. */
 export async function trustTable(url: string): Promise<boolean> {
   const shell = globalThis.KestrelonNative;
-  if (typeof shell?.postMessage !== "function" || !URL.canParse(url)) return false;
-  const { protocol, origin } = new URL(url);
-  if (protocol !== "https:" && protocol !== "http:") return false;
+  if (typeof shell?.postMessage !== "function" || !/^https?:/i.test(url)) return false;
+  let origin: string;
+  try {
+    ({ origin } = new URL(url));
+  } catch {
+    return false;
+  }
   const id = `trust${++trustRequests}-${Date.now()}`;
   return new Promise((resolve) => {
     const end = (isTrusted: boolean) => {

@@ -28,7 +28,7 @@ export function tokens(text: unknown): string[] {
 
 /** What several forms of a word have in common: "grappling", "grappled" and "grapple" are one. */
 export function rootOf(word: string): string {
-  return word.replace(/(?<=...)(?:ing|ed|e)$/, "");
+  return word.replace(/(...)(?:ing|ed|e)$/, "$1");
 }
 
 /** The same for each of the words. */

@@ -40,6 +40,7 @@ export function openShareSheet(view: EntryView): SheetHandle {
   const file = { name: link.fileName(env), text: link.toFileText(env), mime: "application/json" };
   const dm = family.app("dm");
   const isMonster = view.kind === "monster";
+  const coding = link.toCode(env); // ahead of its button: Safari lets a page copy only at the very press
 
   return openSheet(`Share ${view.name}`, (body, close) => {
     /** Closes the sheet with good news. */
@@ -70,7 +71,7 @@ export function openShareSheet(view: EntryView): SheetHandle {
     };
 
     const asCode = async () => {
-      const { ok, code, error } = await link.toCode(env);
+      const { ok, code, error } = await coding;
       if (!ok) return warn(error);
       if (isNative()) {
         const shared = await share({ title, text: code });

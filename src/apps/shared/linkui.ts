@@ -229,6 +229,7 @@ export function openSendSheet(env: LinkEnvelope, opts: SendOptions): SheetHandle
   const noun = Object.hasOwn(link.KINDS, kind) ? link.KINDS[kind].noun : "this";
   const file = { name: link.fileName(env), text: link.toFileText(env), mime: "application/json" };
   const saved = () => cheer(`Saved ${file.name}.`);
+  const coding = link.toCode(env); // ahead of its button: Safari lets a page copy only at the very press
 
   return openSheet(`Send ${title || noun}`, (body, close) => {
     const send = (to: family.FamilyApp) => async () => {
@@ -252,7 +253,7 @@ export function openSendSheet(env: LinkEnvelope, opts: SendOptions): SheetHandle
     };
 
     const copyCode = async () => {
-      const { ok, code, error } = await link.toCode(env);
+      const { ok, code, error } = await coding;
       if (!ok) return warn(error);
       if (isNative()) {
         const shared = await share({ title, text: code });

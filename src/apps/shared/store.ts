@@ -110,7 +110,9 @@ async function databasePlace(name: string): Promise<Place> {
     try {
       return await transact(database, mode, work);
     } catch (failure) {
-      if (!isLost && (failure as Error | null)?.name !== "InvalidStateError") throw failure;
+      // A connection that died may say so only later.
+      if (!isLost && !["InvalidStateError", "UnknownError"].includes(`${(failure as Error | null)?.name}`))
+        throw failure;
       database = await openDatabase(name);
       watch();
       return transact(database, mode, work);

@@ -57,7 +57,8 @@ void loadRefs(); // on its way while the character is looked up
 // ---------------------------------------------------------------- the page
 
 applyPrefs();
-addEventListener("pointerdown", unlockAudio, { capture: true, passive: true });
+// A finger coming down is no press yet to a browser that guards its speaker: the click is.
+for (const press of ["pointerdown", "click"]) addEventListener(press, unlockAudio, { capture: true, passive: true });
 
 initTabs();
 ICONS.caret = drawing('<path d="M6 9.5l6 6 6-6"/>');

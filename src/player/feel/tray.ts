@@ -25,15 +25,20 @@ let playing: Throw | null = null;
 let waiting: (() => void)[] = [];
 
 // The first throw need not wait for its solids, nor for code that never ran. In small pieces, so that no press waits either.
+// Safari does not say when it is idle: there the page gets two seconds to open, and a pause after each piece.
+let delay = 2000;
 for (const work of [solid, rehearse]) {
   for (const sides of [20, 6, 8, 10, 12, 4] as const) {
-    globalThis.requestIdleCallback?.(() => {
+    const prepare = () => {
       try {
         if (isWanted() && canDraw() && !playing) work(sides);
       } catch {
         // Nobody waits for it; the throw itself will say what is wrong.
       }
-    });
+    };
+    if ("requestIdleCallback" in globalThis) requestIdleCallback(prepare);
+    else setTimeout(prepare, delay);
+    delay += 100;
   }
 }
 

@@ -92,7 +92,7 @@ function dieRows(): HTMLElement[] {
 function numberField(name: string, start: number, min: number, max: number, take: (n: number) => void) {
   const field = el("input", "short");
   Object.assign(field, { type: "number", min, max, value: start, ariaLabel: name });
-  field.addEventListener("focus", () => field.select());
+  field.addEventListener("click", () => field.select()); // not at the focus: Safari sets its caret after that
   field.addEventListener("change", () => {
     const n = clamp(Number.parseInt(field.value, 10) || start, min, max);
     field.value = `${n}`;

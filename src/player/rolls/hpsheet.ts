@@ -144,7 +144,7 @@ function heal(n: number): void {
 function numberField(name: string, start: number): HTMLInputElement {
   const field = el("input");
   Object.assign(field, { type: "number", inputMode: "numeric", min: 0, value: start, ariaLabel: name });
-  field.addEventListener("focus", () => field.select());
+  field.addEventListener("click", () => field.select()); // not at the focus: Safari sets its caret after that
   return field;
 }
 

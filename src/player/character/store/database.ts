@@ -56,24 +56,27 @@ function open(): Promise<IDBDatabase> {
   return opening;
 }
 
+/** What an operation meets when its connection has died: before it starts, and under way. */
+const DIED = ["InvalidStateError", "UnknownError"];
+
 /** Works in a transaction of its own. Resolves once that is committed; rejects with nothing written. */
 export async function onShelf<Result>(
   shelf: Shelf,
   mode: "readonly" | "readwrite",
   ask: (store: IDBObjectStore) => { readonly result: Result }, // a request, or several read as one at the end
 ): Promise<Result> {
-  const db = await open();
-  let transaction: IDBTransaction;
-  try {
-    transaction = db.transaction(shelf, mode);
-  } catch {
-    connection = null; // it died unannounced, as when a phone puts the browser to sleep: open another, once
-    transaction = (await open()).transaction(shelf, mode);
-  }
-  return new Promise((resolve, reject) => {
-    const request = ask(transaction.objectStore(shelf));
-    transaction.oncomplete = () => resolve(request.result);
-    transaction.onabort = () => reject(transaction.error ?? new Error("transaction aborted"));
+  const work = async () => {
+    const transaction = (await open()).transaction(shelf, mode);
+    return new Promise<Result>((resolve, reject) => {
+      const request = ask(transaction.objectStore(shelf));
+      transaction.oncomplete = () => resolve(request.result);
+      transaction.onabort = () => reject(transaction.error ?? new Error("transaction aborted"));
+    });
+  };
+  return work().catch((failure) => {
+    if (!DIED.includes(failure?.name)) throw failure;
+    connection = null; // a phone that puts the browser to sleep ends it unannounced: open another, once
+    return work();
   });
 }
 

@@ -33,7 +33,7 @@ function poolSheet(s: Sheet, r: SheetResource, now: CharacterRecord): HTMLElemen
   const field = el("input", "short");
   Object.assign(field, { type: "number", inputMode: "numeric", min: 1, ariaLabel: "Hit points to spend" });
   field.value = `${Math.min(left, Math.max(1, missing))}`;
-  field.addEventListener("focus", () => field.select());
+  field.addEventListener("click", () => field.select()); // not at the focus: Safari sets its caret after that
 
   /** The amount in the field, when the pool holds that much; else says why not. */
   const amountFor = (c: CharacterRecord): number | null => {
