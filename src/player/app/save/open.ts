@@ -174,9 +174,9 @@ export function openNew(): void {
 /** A character that got its name while the table was away goes there as soon as it answers, open or not. */
 function sendNamed(): void {
   for (const id of unsentIds()) {
-    if (!PROVISIONAL_RE.test(id) || find(id)) continue;
+    if (!PROVISIONAL_RE.test(id)) continue;
     const copies = deviceCopiesOf(id);
-    const kept = copies.find(({ copy }) => copy.data.name?.trim());
+    const kept = copies.find(({ copy: { data } }) => data.name?.trim() && !find(id, data));
     if (!kept) continue;
     const life = lookAfter(migrate(copyOf(kept.copy.data)), null);
     life.sent = linksOf(kept.copy);

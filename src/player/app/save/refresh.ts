@@ -8,7 +8,7 @@ import { fire, store } from "../app";
 import { hooks } from "../hooks";
 import { copyOf, isEdited, same } from "../merge";
 import { toast } from "../sheets";
-import { asLink, carry, holds, markOf, revisionOf } from "./ledger";
+import { asLink, carry, handOf, holds, markOf, revisionOf } from "./ledger";
 import { isJoined, isUnsaved, letCopyGo, open, paintUnsaved, type SaveLifecycle, settleCopies } from "./state";
 
 // ---------------------------------------------------------------- reading
@@ -75,9 +75,9 @@ export function take(life: SaveLifecycle, fresh: CharacterRecord): boolean {
 }
 
 /** Whether the record stored under its id is this character: the id of one without a name may be another's by now. */
-export function isSame({ base, sent }: SaveLifecycle, fresh: CharacterRecord): boolean {
-  const known = [base, ...sent.map(({ data }) => data)];
-  return !PROVISIONAL_RE.test(fresh.id) || known.some((state) => state && holds(fresh, state));
+export function isSame({ base, sent, mark }: SaveLifecycle, fresh: CharacterRecord): boolean {
+  if (!PROVISIONAL_RE.test(fresh.id) || fresh._writes?.some((one) => handOf(one) === handOf(mark))) return true;
+  return [base, ...sent.map(({ data }) => data)].some((state) => state && holds(fresh, state));
 }
 
 /** The store has nothing under this id any more. What it had counts as a state that it may have elsewhere. */
