@@ -90,7 +90,7 @@ export async function loadCharacter(id: string): Promise<void> {
     if (!known) openStored(found.data, copies);
     else {
       known.refused = false;
-      if (isNews(known, found.data)) take(known, found.data);
+      if (known.isBlind || isNews(known, found.data)) take(known, found.data);
       replaceCopies(known, addKept(known, copies));
       if (isUnsaved(known)) saveSoon(known);
       if (known !== open() && mayLeave(id)) show(known.record, "load");

@@ -52,11 +52,17 @@ export function isNews({ base }: SaveLifecycle, fresh: CharacterRecord): boolean
 export function take(life: SaveLifecycle, fresh: CharacterRecord): boolean {
   letCopyGo(life);
   const { record, mark, base } = life;
-  if (life.isBlind && base && !holds(fresh, base))
-    hooks.fileRescue?.(
-      "The copy on this phone could not be merged with the newer sheet. Write it to a file so your changes are not lost.",
-      copyOf(record),
-    );
+  if (life.isBlind && base) {
+    if (revisionOf(fresh) === revisionOf(base)) {
+      // It is the very base that the device had no room for.
+      life.sent.unshift({ data: base, on: null });
+      life.base = fresh;
+    } else if (!holds(fresh, base))
+      hooks.fileRescue?.(
+        "The copy on this phone could not be merged with the newer sheet. Write it to a file so your changes are not lost.",
+        copyOf(record),
+      );
+  }
   life.isBlind = false;
   const sent = [...life.sent, { data: copyOf(asLink(life, record, mark)), on: null }];
   const known = sent.findLast(({ data }) => holds(fresh, data))?.data ?? life.base;
