@@ -259,8 +259,13 @@ async function step(run: Run): Promise<void> {
     if (isAlone) await world.pass(500); // the last save is on its way, whatever becomes of the device
     openScreen(run, device);
   } else if (roll < 78) screen.happen("visibilitychange", "document");
-  else if (roll < 80) screen.freeze(!screen.isFrozen);
-  else if (roll < 84) {
+  else if (roll < 80) {
+    // A page that is left for another may come back as it was.
+    if (!screen.isFrozen && chance.is(0.5)) {
+      if (isAlone && device.screens.length > 1) await world.pass(20);
+      screen.leave();
+    } else screen.freeze(!screen.isFrozen);
+  } else if (roll < 84) {
     const rows = world.characters.list(device.id).characters.filter((row) => row.mine);
     const ids = isAlone ? [...world.sheets.keys()] : rows.map(({ id }) => id);
     if (ids.length) ask(run, screen, chance.of(ids));

@@ -120,8 +120,9 @@ bus.onLinkChange((state) => {
   if (state === "up") resumeSaving();
 });
 
-// What changed while the link was lost was told to nobody here.
+// What changed while the link was lost, or while another page lay over this one, was told to nobody here.
 bus.onReconnect(() => void catchUp(open()));
+addEventListener("pageshow", ({ persisted }) => persisted && void catchUp(open()));
 
 // ---------------------------------------------------------------- joining and leaving a table
 
