@@ -150,8 +150,9 @@ async function handOver(run: Run, id: string, device: string | null, isHeard = t
   const hero = heroOf(world.sheets.get(id));
   const texts = world.devices.flatMap(({ storage }) => [...storage.texts]);
   if (texts.some(([key, text]) => key.includes(":unnamed") && text.includes(`"${hero}"`))) return;
-  const open = world.devices.flatMap(({ screens }) => screens.map(({ app }) => app.char));
-  if (open.some((c) => c?.id.startsWith("unnamed") && heroOf(c) === hero)) return;
+  const isUnaware = ({ app, lifecycles }: Screen) =>
+    lifecycles().some(({ record, base }) => !base && heroOf(record) === hero && (record.name || record === app.char));
+  if (world.devices.some(({ screens }) => screens.some(isUnaware))) return;
   // Nor does another of its windows hear of it any more, that has the same new character.
   const holder = world.devices.find((one) => one.id === world.characters.holder(id));
   if (holder && holder.screens.length > 1 && holder.id !== device) run.twice.add(hero);
@@ -268,12 +269,12 @@ async function step(run: Run): Promise<void> {
   } else if (roll < 84) {
     const rows = world.characters.list(device.id).characters.filter((row) => row.mine);
     const ids = isAlone ? [...world.sheets.keys()] : rows.map(({ id }) => id);
-    if (ids.length) ask(run, screen, chance.of(ids));
+    if (ids.length && !screen.isFrozen) ask(run, screen, chance.of(ids));
   } else if (roll < 86) {
     if (run.heroes.length < 5 && !screen.isFrozen) begin(run, screen);
     // Some think better of it, and go back to one that they had left.
     const left = [...world.sheets.keys()].filter((id) => id.startsWith("unnamed"));
-    if (left.length && chance.is(0.3)) ask(run, screen, chance.of(left));
+    if (left.length && !screen.isFrozen && chance.is(0.3)) ask(run, screen, chance.of(left));
   } else if (roll < 89) {
     // Two names for one new character, given in two windows at once, make two characters.
     const c = screen.isFrozen ? null : screen.app.char;
