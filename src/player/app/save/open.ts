@@ -137,7 +137,8 @@ function openCopy(id: string, copies: readonly Copy[], isOffline: boolean): void
     // Without its base the oldest state has to do, whose own edits cannot be told from the rest.
     life.isBlind = last.dirty && !base;
     life.edited = life.isBlind;
-    life.base = copyOf(base ?? (links.shift()?.data || data));
+    // That may be from before it had its id and a revision, without which a table would write over whatever it has.
+    life.base = { _rev: 0, ...copyOf(base ?? (links.shift()?.data || data)), id };
   }
   life.sent = links;
   const added = addKept(life, others);
