@@ -336,6 +336,7 @@ async function settle(run: Run): Promise<void> {
   const { world } = run;
   const { devices, characters } = world;
   world.wire = "good";
+  world.leaving = 1;
   for (const device of devices) {
     device.mood = "well";
     world.link(device, true);
@@ -392,6 +393,8 @@ function faults(run: Run): string[] {
     const there = stored.find((one) => one.id === c?.id);
     const differ = (key: string) => textOf({ is: c?.[key as "id"] }) !== textOf({ is: there?.[key as "id"] });
     const fields = c && there ? Object.keys({ ...there, ...c }).filter(differ) : [];
+    // On the device a page that came back may have written the same twice, and know only of the first.
+    if (run.isAlone && `${fields}` === "_rev") continue;
     if (fields.length) found.push(`${device.id} shows other ${fields} of ${c?.id} than the table has`);
   }
   for (const hero of heroes) {

@@ -172,6 +172,7 @@ export interface World {
   sheets: Map<string, CharacterRecord>; // what the table holds, whoever it belongs to; alone, what the device does
   devices: Device[];
   wire: Wire;
+  leaving: number; // how often players leave a character that is not saved when they are asked
   dm: Screen; // a window that only lends its modules to the DM
   note: (what: string) => void; // for whoever reads how a run went
   now: () => number;
@@ -257,6 +258,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
     sheets: new Map(),
     devices,
     wire: "good",
+    leaving: 0.8,
     dm: null as unknown as Screen,
     note: (what) => log?.push(`${((clock.now() - START) / 1000).toFixed(3)} ${what}`),
     now: clock.now,
@@ -363,7 +365,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
         setTimeout: (run: () => void, ms = 0) => clock.after(ms, enter(run)),
         clearTimeout: (cancel: (() => void) | undefined) => cancel?.(),
         addEventListener: listen,
-        confirm: () => chance.is(0.8),
+        confirm: () => chance.is(world.leaving),
         console: { ...console, warn: () => {} },
         Date: Object.assign(function SimulatedDate() {}, { now: clock.now }),
         Math: Object.assign(Object.create(Math), { random: chance }),
