@@ -130,7 +130,12 @@ bus.onLinkChange((state) => {
 // What changed while the link was lost, or while another page lay over this one, was told to nobody here.
 bus.onReconnect(() => void catchUp(open()));
 addEventListener("pageshow", async ({ persisted }) => {
-  const life = persisted ? open() : null;
+  if (!persisted) return;
+  const life = open();
+  for (const left of lifecycles().filter((one) => one !== life)) {
+    left.refused = false; // it may stand on what another window has changed, and must not be written over that
+    void save(left);
+  }
   if ((await catchUp(life)) && life && PROVISIONAL_RE.test(life.record.id)) findAgain(life);
 });
 
