@@ -323,13 +323,16 @@ async function checkNothingWaits({ world, wrong }: Run, device: Device): Promise
     const isOurs = c?.name && !save.isReadOnly(c.id) && world.characters.holder(c.id) === id;
     if (isOurs && save.hasUnsavedEdits()) wrong.push(`${id} still has unsaved edits of ${c.id}`);
   }
-  // What a window left that has gone is taken up with the next link, or later when another without a name is open.
-  if (screens.some(({ app }) => app.char?.id.startsWith("unnamed"))) return;
+  // What a window left that has gone is taken up with the next link; but not while another has it without its name.
+  const unnamed = screens.flatMap(({ lifecycles }) => lifecycles().filter(({ record }) => !record.name));
   world.link(device, false);
   world.link(device, true);
   await world.pass(MINUTE);
-  for (const [key, text] of storage.texts)
-    if (key.includes(":unnamed") && JSON.parse(text).data.name) wrong.push(`a character with a name waits on ${id}`);
+  for (const [key, text] of storage.texts) {
+    const { data } = JSON.parse(key.includes(":unnamed") ? text : '{"data":{}}');
+    if (data.name && !unnamed.some(({ record }) => heroOf(record) === heroOf(data)))
+      wrong.push(`a character with a name waits on ${id}`);
+  }
 }
 
 async function settle(run: Run): Promise<void> {
