@@ -150,8 +150,9 @@ async function handOver(run: Run, id: string, device: string | null, isHeard = t
   const hero = heroOf(world.sheets.get(id));
   const texts = world.devices.flatMap(({ storage }) => [...storage.texts]);
   if (texts.some(([key, text]) => key.includes(":unnamed") && text.includes(`"${hero}"`))) return;
-  const open = world.devices.flatMap(({ screens }) => screens.map(({ app }) => app.char));
-  if (open.some((c) => c?.id.startsWith("unnamed") && heroOf(c) === hero)) return;
+  const isUnaware = ({ app, lifecycles }: Screen) =>
+    lifecycles().some(({ record, base }) => !base && heroOf(record) === hero && (record.name || record === app.char));
+  if (world.devices.some(({ screens }) => screens.some(isUnaware))) return;
   // Nor does another of its windows hear of it any more, that has the same new character.
   const holder = world.devices.find((one) => one.id === world.characters.holder(id));
   if (holder && holder.screens.length > 1 && holder.id !== device) run.twice.add(hero);
@@ -259,16 +260,21 @@ async function step(run: Run): Promise<void> {
     if (isAlone) await world.pass(500); // the last save is on its way, whatever becomes of the device
     openScreen(run, device);
   } else if (roll < 78) screen.happen("visibilitychange", "document");
-  else if (roll < 80) screen.freeze(!screen.isFrozen);
-  else if (roll < 84) {
+  else if (roll < 80) {
+    // A page that is left for another may come back as it was.
+    if (!screen.isFrozen && chance.is(0.5)) {
+      if (isAlone && device.screens.length > 1) await world.pass(20);
+      screen.leave();
+    } else screen.freeze(!screen.isFrozen);
+  } else if (roll < 84) {
     const rows = world.characters.list(device.id).characters.filter((row) => row.mine);
     const ids = isAlone ? [...world.sheets.keys()] : rows.map(({ id }) => id);
-    if (ids.length) ask(run, screen, chance.of(ids));
+    if (ids.length && !screen.isFrozen) ask(run, screen, chance.of(ids));
   } else if (roll < 86) {
     if (run.heroes.length < 5 && !screen.isFrozen) begin(run, screen);
     // Some think better of it, and go back to one that they had left.
     const left = [...world.sheets.keys()].filter((id) => id.startsWith("unnamed"));
-    if (left.length && chance.is(0.3)) ask(run, screen, chance.of(left));
+    if (left.length && !screen.isFrozen && chance.is(0.3)) ask(run, screen, chance.of(left));
   } else if (roll < 89) {
     // Two names for one new character, given in two windows at once, make two characters.
     const c = screen.isFrozen ? null : screen.app.char;
@@ -317,19 +323,23 @@ async function checkNothingWaits({ world, wrong }: Run, device: Device): Promise
     const isOurs = c?.name && !save.isReadOnly(c.id) && world.characters.holder(c.id) === id;
     if (isOurs && save.hasUnsavedEdits()) wrong.push(`${id} still has unsaved edits of ${c.id}`);
   }
-  // What a window left that has gone is taken up with the next link, or later when another without a name is open.
-  if (screens.some(({ app }) => app.char?.id.startsWith("unnamed"))) return;
+  // What a window left that has gone is taken up with the next link; but not while another has it without its name.
+  const unnamed = screens.flatMap(({ lifecycles }) => lifecycles().filter(({ record }) => !record.name));
   world.link(device, false);
   world.link(device, true);
   await world.pass(MINUTE);
-  for (const [key, text] of storage.texts)
-    if (key.includes(":unnamed") && JSON.parse(text).data.name) wrong.push(`a character with a name waits on ${id}`);
+  for (const [key, text] of storage.texts) {
+    const { data } = JSON.parse(key.includes(":unnamed") ? text : '{"data":{}}');
+    if (data.name && !unnamed.some(({ record }) => heroOf(record) === heroOf(data)))
+      wrong.push(`a character with a name waits on ${id}`);
+  }
 }
 
 async function settle(run: Run): Promise<void> {
   const { world } = run;
   const { devices, characters } = world;
   world.wire = "good";
+  world.leaving = 1;
   for (const device of devices) {
     device.mood = "well";
     world.link(device, true);
@@ -386,6 +396,8 @@ function faults(run: Run): string[] {
     const there = stored.find((one) => one.id === c?.id);
     const differ = (key: string) => textOf({ is: c?.[key as "id"] }) !== textOf({ is: there?.[key as "id"] });
     const fields = c && there ? Object.keys({ ...there, ...c }).filter(differ) : [];
+    // On the device a page that came back may have written the same twice, and know only of the first.
+    if (run.isAlone && `${fields}` === "_rev") continue;
     if (fields.length) found.push(`${device.id} shows other ${fields} of ${c?.id} than the table has`);
   }
   for (const hero of heroes) {

@@ -5,3 +5,4 @@ export { takeGrant } from "../../src/player/app/gift";
 export { hooks } from "../../src/player/app/hooks";
 export { grantOntoCopy } from "../../src/player/app/merge";
 export * as save from "../../src/player/app/save";
+export { lifecycles } from "../../src/player/app/save/state";

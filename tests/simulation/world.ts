@@ -157,6 +157,7 @@ export interface Screen extends Window {
   enter: (run: () => void) => void; // does something there, once it can
   happen: (type: string, target?: "document") => void;
   freeze: (on: boolean) => void;
+  leave: () => void; // for another page; once it runs again, it has come back as it was
   close: () => void; // without another word, as when the phone ends the browser
 }
 
@@ -171,6 +172,7 @@ export interface World {
   sheets: Map<string, CharacterRecord>; // what the table holds, whoever it belongs to; alone, what the device does
   devices: Device[];
   wire: Wire;
+  leaving: number; // how often players leave a character that is not saved when they are asked
   dm: Screen; // a window that only lends its modules to the DM
   note: (what: string) => void; // for whoever reads how a run went
   now: () => number;
@@ -207,7 +209,11 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
     return device;
   });
 
-  const channels = new Set<{ screen: () => Screen; hear: ((event: { data: unknown }) => void)[] }>();
+  const channels = new Set<{
+    screen: () => Screen;
+    isLeft: () => boolean;
+    hear: ((event: { data: unknown }) => void)[];
+  }>();
   let windows = 0;
   let free = 0; // when the device's database has done what was asked of it
   const delay = () => (chance.is(0.05) && world.wire === "poor" ? chance.below(30_000) : 5 + chance.below(200));
@@ -252,6 +258,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
     sheets: new Map(),
     devices,
     wire: "good",
+    leaving: 0.8,
     dm: null as unknown as Screen,
     note: (what) => log?.push(`${((clock.now() - START) / 1000).toFixed(3)} ${what}`),
     now: clock.now,
@@ -271,9 +278,11 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
       const number = windows;
       world.note(`${device.id}/${number} opens`);
       let isAlive = true;
+      let isLeft = false;
       const held: (() => void)[] = []; // what waits for a frozen window
-      const listeners = new Map<string, (() => void)[]>();
-      const listen = (type: string, fn: () => void) => listeners.set(type, [...(listeners.get(type) ?? []), fn]);
+      const listeners = new Map<string, ((event?: object) => void)[]>();
+      const listen = (type: string, fn: (event?: object) => void) =>
+        listeners.set(type, [...(listeners.get(type) ?? []), fn]);
       /** Runs something in the window, unless it has gone. */
       const enter = (run: () => void) => () => {
         if (!isAlive) return;
@@ -356,7 +365,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
         setTimeout: (run: () => void, ms = 0) => clock.after(ms, enter(run)),
         clearTimeout: (cancel: (() => void) | undefined) => cancel?.(),
         addEventListener: listen,
-        confirm: () => chance.is(0.8),
+        confirm: () => chance.is(world.leaving),
         console: { ...console, warn: () => {} },
         Date: Object.assign(function SimulatedDate() {}, { now: clock.now }),
         Math: Object.assign(Object.create(Math), { random: chance }),
@@ -384,13 +393,13 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
         },
       });
       page.BroadcastChannel = function Channel() {
-        const own = { screen: () => screen, hear: [] as ((event: { data: unknown }) => void)[] };
+        const own = { screen: () => screen, isLeft: () => isLeft, hear: [] as ((event: { data: unknown }) => void)[] };
         channels.add(own);
         return {
           addEventListener: (_: string, fn: (event: { data: unknown }) => void) => own.hear.push(fn),
           postMessage: (data: unknown) => {
             for (const other of channels)
-              if (other !== own && other.screen().device === device)
+              if (other !== own && other.screen().device === device && !other.isLeft())
                 clock.after(1, () => other.screen().enter(() => other.hear.forEach((fn) => void fn({ data }))));
           },
         };
@@ -412,7 +421,17 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
         freeze: {
           value: (on: boolean) => {
             screen.isFrozen = on;
-            if (!on) for (const run of held.splice(0)) run();
+            if (on) return;
+            for (const run of held.splice(0)) run();
+            if (isLeft) for (const fn of listeners.get("pageshow") ?? []) fn({ persisted: true });
+            isLeft = false;
+          },
+        },
+        leave: {
+          value: () => {
+            screen.happen("pagehide");
+            screen.freeze(true);
+            isLeft = true;
           },
         },
         close: {

@@ -2,6 +2,7 @@
 // certain stands in save/ledger.ts.
 import type { ItemGrant } from "../../core/bus/types";
 import { PACKAGED_START } from "../../core/settings";
+import { PROVISIONAL_RE } from "../character/record";
 import { type DeviceSave, onDeviceSave } from "../character/store";
 import { bus, char, fire, MODE_KEY, onBus, type PlayerMode, playerMode } from "./app";
 import { readKey, writeKey } from "./device";
@@ -18,6 +19,7 @@ import {
   lifecycles,
   open,
   paintUnsaved,
+  type SaveLifecycle,
 } from "./save/state";
 import { resumeSaving, save, saveSoon } from "./save/write";
 import { toast } from "./sheets";
@@ -105,10 +107,15 @@ function follow({ id, rev, was }: DeviceSave): void {
   const life = open();
   if (life?.record.id === id && rev !== revisionOf(life.base)) void catchUp(life);
   if (was === id) return;
-  for (const moved of lifecycles().filter(({ record, writing }) => record.id === was && !writing)) {
-    loseBase(moved);
-    void save(moved); // which finds it at its new place
-  }
+  lifecycles()
+    .filter(({ record, writing }) => record.id === was && !writing)
+    .forEach(findAgain);
+}
+
+/** Its naming in another window has given it another id: the save finds it at its new place. */
+function findAgain(moved: SaveLifecycle): void {
+  loseBase(moved);
+  void save(moved);
 }
 
 onBus((msg) => {
@@ -120,8 +127,17 @@ bus.onLinkChange((state) => {
   if (state === "up") resumeSaving();
 });
 
-// What changed while the link was lost was told to nobody here.
+// What changed while the link was lost, or while another page lay over this one, was told to nobody here.
 bus.onReconnect(() => void catchUp(open()));
+addEventListener("pageshow", async ({ persisted }) => {
+  if (!persisted) return;
+  const life = open();
+  for (const left of lifecycles().filter((one) => one !== life)) {
+    left.refused = false; // it may stand on what another window has changed, and must not be written over that
+    void save(left);
+  }
+  if ((await catchUp(life)) && life && PROVISIONAL_RE.test(life.record.id)) findAgain(life);
+});
 
 // ---------------------------------------------------------------- joining and leaving a table
 

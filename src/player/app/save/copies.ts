@@ -1,8 +1,10 @@
 // Taking up the copies that this device keeps of a character: from before a reload, or of another window.
 import { normalizeCharacterClasses } from "../../character/charmodel";
 import { migrate } from "../../character/record";
+import type { CharacterRecord } from "../../character/types";
 import { type DeviceCopy, dropKeptCopy, type KeptCopy, linksOf, touch } from "../devicecopy";
 import { hooks } from "../hooks";
+import { same } from "../merge";
 import { toast } from "../sheets";
 import { type Chain, carry, holds, revisionOf } from "./ledger";
 import { become } from "./refresh";
@@ -11,11 +13,15 @@ import { keepCopy, letCopyGo, type SaveLifecycle, seal } from "./state";
 /** A copy as it lies there, with what it holds. */
 export type Copy = KeptCopy & { copy: DeviceCopy };
 
+const giftsOf = (c: CharacterRecord | null): string[] => [...(c?._grants ?? [])].sort();
+
 /** Its unsent edits as a chain that joins onto `life`; null when nothing tells what they were made on. */
 function chainOf(copy: DeviceCopy, { base, sent }: SaveLifecycle): Chain | null {
   const links = linksOf(copy);
   if (copy.base) return { base: copy.base, sent: links };
-  const isSame = revisionOf(copy.data) > 0 && revisionOf(copy.data) === revisionOf(base);
+  // One window may have heard of a gift before the other.
+  const isSame =
+    revisionOf(copy.data) > 0 && revisionOf(copy.data) === revisionOf(base) && same(giftsOf(copy.data), giftsOf(base));
   if (isSame) return { base, sent: links };
   const here = sent.at(-1)?.data ?? base;
   const [first, ...rest] = links;

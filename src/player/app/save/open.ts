@@ -4,12 +4,12 @@ import { blankCharacter, migrate, PROVISIONAL_RE } from "../../character/record"
 import type { CharacterRecord } from "../../character/types";
 import { bus, type CharReason, char, fire, LAST_CHARACTER_KEY, replaceChar } from "../app";
 import { writeKey } from "../device";
-import { deviceCopiesOf, dropDeviceCopies, linksOf, unsentIds } from "../devicecopy";
+import { type DeviceCopy, deviceCopiesOf, dropDeviceCopies, linksOf, unsentIds } from "../devicecopy";
 import { disarmSummon, disarmTemplate, getArmedSummon, getArmedTemplate } from "../hooks";
 import { copyOf } from "../merge";
 import { toast } from "../sheets";
 import { addKept, type Copy, replaceCopies, rescueCopy } from "./copies";
-import { revisionOf } from "./ledger";
+import { type Link, revisionOf } from "./ledger";
 import { setOpenedOffline } from "./line";
 import { isNews, isSame, read, take } from "./refresh";
 import {
@@ -90,7 +90,7 @@ export async function loadCharacter(id: string): Promise<void> {
     if (!known) openStored(found.data, copies);
     else {
       known.refused = false;
-      if (isNews(known, found.data)) take(known, found.data);
+      if (known.isBlind || isNews(known, found.data)) take(known, found.data);
       replaceCopies(known, addKept(known, copies));
       if (isUnsaved(known)) saveSoon(known);
       if (known !== open() && mayLeave(id)) show(known.record, "load");
@@ -125,19 +125,26 @@ function openStored(fresh: CharacterRecord, copies: readonly Copy[]): void {
   saveSoon(life);
 }
 
+/** The states of a copy whose character the store has under another id, if at all: its base may be there too. */
+const statesOf = (copy: DeviceCopy): Link[] => [
+  ...(copy.dirty && copy.base ? [{ data: copy.base, on: null }] : []),
+  ...linksOf(copy),
+];
+
 /** Opens what this phone has of a character: the table is out of reach, or has none of that id. */
 function openCopy(id: string, copies: readonly Copy[], isOffline: boolean): void {
   const [last, ...others] = copies;
   if (!last) toast(`could not open ${id}`);
   if (!last || !mayLeave(id)) return;
   const { base, data } = last.copy;
-  const links = linksOf(last.copy);
+  const links = isOffline ? linksOf(last.copy) : statesOf(last.copy);
   const life = lookAfter(migrate(copyOf(data)), null);
   if (isOffline) {
     // Without its base the oldest state has to do, whose own edits cannot be told from the rest.
     life.isBlind = last.dirty && !base;
     life.edited = life.isBlind;
-    life.base = copyOf(base ?? (links.shift()?.data || data));
+    // That may be from before it had its id and a revision, without which a table would write over whatever it has.
+    life.base = { _rev: 0, ...copyOf(base ?? (links.shift()?.data || data)), id };
   }
   life.sent = links;
   const added = addKept(life, others);
@@ -174,12 +181,12 @@ export function openNew(): void {
 /** A character that got its name while the table was away goes there as soon as it answers, open or not. */
 function sendNamed(): void {
   for (const id of unsentIds()) {
-    if (!PROVISIONAL_RE.test(id) || find(id)) continue;
+    if (!PROVISIONAL_RE.test(id)) continue;
     const copies = deviceCopiesOf(id);
-    const kept = copies.find(({ copy }) => copy.data.name?.trim());
+    const kept = copies.find(({ copy: { data } }) => data.name?.trim() && !find(id, data));
     if (!kept) continue;
     const life = lookAfter(migrate(copyOf(kept.copy.data)), null);
-    life.sent = linksOf(kept.copy);
+    life.sent = statesOf(kept.copy);
     const others = copies.filter((one) => one !== kept);
     replaceCopies(life, [kept, ...addKept(life, others)]);
     void save(life);

@@ -46,6 +46,7 @@ export async function placeOf(life: SaveLifecycle): Promise<Place | null> {
     if (!found.ok) return null;
     if (sent.some(({ data }) => holds(found.data, data))) return { id, there: found.data };
   }
+  if (!needsPlace(life)) return { id: record.id }; // it was opened meanwhile, and found there
   const tried = sent.find(({ data }) => data.id !== record.id && !taken.has(data.id));
   if (tried) return { id: tried.data.id };
   const name = nameOf(life);

@@ -8,7 +8,7 @@ import { fire, store } from "../app";
 import { hooks } from "../hooks";
 import { copyOf, isEdited, same } from "../merge";
 import { toast } from "../sheets";
-import { asLink, carry, holds, markOf, revisionOf } from "./ledger";
+import { asLink, carry, handOf, holds, markOf, revisionOf } from "./ledger";
 import { isJoined, isUnsaved, letCopyGo, open, paintUnsaved, type SaveLifecycle, settleCopies } from "./state";
 
 // ---------------------------------------------------------------- reading
@@ -52,11 +52,17 @@ export function isNews({ base }: SaveLifecycle, fresh: CharacterRecord): boolean
 export function take(life: SaveLifecycle, fresh: CharacterRecord): boolean {
   letCopyGo(life);
   const { record, mark, base } = life;
-  if (life.isBlind && base && !holds(fresh, base))
-    hooks.fileRescue?.(
-      "The copy on this phone could not be merged with the newer sheet. Write it to a file so your changes are not lost.",
-      copyOf(record),
-    );
+  if (life.isBlind && base) {
+    if (revisionOf(fresh) === revisionOf(base)) {
+      // It is the very base that the device had no room for.
+      life.sent.unshift({ data: base, on: null });
+      life.base = fresh;
+    } else if (!holds(fresh, base))
+      hooks.fileRescue?.(
+        "The copy on this phone could not be merged with the newer sheet. Write it to a file so your changes are not lost.",
+        copyOf(record),
+      );
+  }
   life.isBlind = false;
   const sent = [...life.sent, { data: copyOf(asLink(life, record, mark)), on: null }];
   const known = sent.findLast(({ data }) => holds(fresh, data))?.data ?? life.base;
@@ -75,9 +81,9 @@ export function take(life: SaveLifecycle, fresh: CharacterRecord): boolean {
 }
 
 /** Whether the record stored under its id is this character: the id of one without a name may be another's by now. */
-export function isSame({ base, sent }: SaveLifecycle, fresh: CharacterRecord): boolean {
-  const known = [base, ...sent.map(({ data }) => data)];
-  return !PROVISIONAL_RE.test(fresh.id) || known.some((state) => state && holds(fresh, state));
+export function isSame({ base, sent, mark }: SaveLifecycle, fresh: CharacterRecord): boolean {
+  if (!PROVISIONAL_RE.test(fresh.id) || fresh._writes?.some((one) => handOf(one) === handOf(mark))) return true;
+  return [base, ...sent.map(({ data }) => data)].some((state) => state && holds(fresh, state));
 }
 
 /** The store has nothing under this id any more. What it had counts as a state that it may have elsewhere. */
@@ -89,13 +95,16 @@ export function loseBase(life: SaveLifecycle): void {
 
 /**
  * Reads the open character again when the store has a later one and nothing here is under way. On the device unsaved edits
- * go onto it at once: a page that is closed can write them, but cannot merge any more.
+ * go onto it at once: a page that is closed can write them, but cannot merge any more. Answers whether the store has
+ * nothing under its id any more.
  */
-export async function catchUp(life: SaveLifecycle | null): Promise<void> {
+export async function catchUp(life: SaveLifecycle | null): Promise<boolean> {
   const isIdle = () => !!life && life === open() && !life.writing && !(isJoined && isUnsaved(life));
-  if (!life?.base || !isIdle()) return;
+  if (!life?.base || !isIdle()) return false;
   const found = await read(life.record.id);
-  if (found.ok && isIdle() && isNews(life, found.data) && isSame(life, found.data)) take(life, found.data);
+  if (!isIdle()) return false;
+  if (found.ok && isNews(life, found.data) && isSame(life, found.data)) take(life, found.data);
+  return found.status === 404;
 }
 
 // ---------------------------------------------------------------- in place

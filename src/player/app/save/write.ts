@@ -76,12 +76,15 @@ export function resumeSaving(): void {
 /** The page may not come back: what is unsaved is handed to the browser, which sends it without the page. */
 function sendLast(): void {
   for (const life of lifecycles()) {
-    // Only over a record that is there: nothing could be said of an id that turns out to be taken.
-    if (!isUnsaved(life) || !isWritable(life) || life.base?.id !== life.record.id || isBehind(life)) continue;
     const out = unanswered(life);
+    // Only over a record that is there, or that the device is about to have: nothing could be said of an id that turns out
+    // to be taken.
+    const there = life.base ?? (isJoined ? null : out?.data);
+    if (!there || !isUnsaved(life) || !isWritable(life) || isBehind(life)) continue;
     const link = out && !life.edited ? out : seal(life, revisionOf(life.base), out?.data.id);
+    if (!isJoined) link.on = null; // the device takes it whatever becomes of a save that is out
     keepCopy(life);
-    store.saveBeacon(link.data, life.base);
+    store.saveBeacon(link.data, there);
   }
 }
 

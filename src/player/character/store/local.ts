@@ -83,6 +83,7 @@ async function write(record: CharacterRecord, old: CharacterRecord | null, how: 
   if ("ok" in character) return character;
   const { id, mtime, data } = character;
   const before = `${old?.id ?? id}`;
+  const begun = Date.now();
   return attempt<Written>("save", WORDING, async () => {
     let rev = 0; // written; 0: there is a newer one
     try {
@@ -92,7 +93,7 @@ async function write(record: CharacterRecord, old: CharacterRecord | null, how: 
           const now = revisionOf(there.result);
           if (typeof old?._rev === "number" && old._rev !== now) return;
           // From the time on: a character that gets the id of one that has gone is never taken for that one.
-          rev = (now || Date.now()) + 1;
+          rev = (now || begun) + 1;
           store[how]({ id, mtime, data: { ...data, _rev: rev } });
           if (before !== id) store.delete(before);
         };
@@ -112,7 +113,7 @@ async function write(record: CharacterRecord, old: CharacterRecord | null, how: 
 async function writeLast(record: CharacterRecord, old: CharacterRecord): Promise<void> {
   const character = packed(record);
   if ("ok" in character) return;
-  const rev = (character.data._rev ?? 0) + 2; // a save that is still out may have the next
+  const rev = (character.data._rev || Date.now()) + 2; // a save that is still out may have the next
   character.data._rev = rev;
   await attempt<unknown>("save", WORDING, () =>
     onShelf("characters", "readwrite", (store) => {
