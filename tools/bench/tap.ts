@@ -12,10 +12,11 @@ const BUTTONS: readonly (readonly [tab: string, button: string])[] = [
   ["Skills", "#pane-skills .modes button:not([aria-pressed=true])"],
 ];
 
-/** Milliseconds that the page's main thread has worked so far. */
+/** Milliseconds that the page's main thread has worked so far, without the time for answering us. */
 async function worked(devtools: CDPSession): Promise<number> {
   const { metrics } = await devtools.send("Performance.getMetrics");
-  return 1000 * metrics.find(({ name }) => name === "TaskDuration")!.value;
+  const seconds = (wanted: string) => metrics.find(({ name }) => name === wanted)!.value;
+  return 1000 * (seconds("TaskDuration") - seconds("DevToolsCommandDuration"));
 }
 
 await onSite(async ({ browser, url }) => {
@@ -32,7 +33,10 @@ await onSite(async ({ browser, url }) => {
     for (let tap = 0; tap < TAPS; tap++) {
       await page.waitForTimeout(1200); // the last tap is saved
       const before = await worked(devtools);
-      await page.evaluate((found) => document.querySelector<HTMLElement>(found)?.click(), button);
+      await page.evaluate(
+        (found) => void setTimeout(() => document.querySelector<HTMLElement>(found)?.click()),
+        button,
+      );
       await page.waitForTimeout(300);
       times.push((await worked(devtools)) - before);
     }
