@@ -115,7 +115,16 @@ test(`windows on a bad network end up with the same board, SEED=${SEED}`, { time
     return pick(network.fates)(random);
   });
 
-  const device = (key: string) => openDevice(table.url, key, PACE);
+  let sending = 0;
+  const device = async (key: string): Promise<Device> => {
+    const made = await openDevice(table.url, key, PACE);
+    const counted: typeof fetch = async (path, init) => {
+      if (init?.method !== "POST") return made.fetch(path, init);
+      sending++;
+      return made.fetch(path, init).finally(() => sending--);
+    };
+    return { ...made, fetch: counted };
+  };
   const desk = await device(table.dmKey);
   const channel = channels();
   const dms = [
@@ -176,7 +185,7 @@ test(`windows on a bad network end up with the same board, SEED=${SEED}`, { time
       return JSON.parse(JSON.stringify(copy));
     };
     const agree = () => seen().every((board, at) => isDeepStrictEqual(sent(board), sent(windows[at]?.board)));
-    await until(() => agree() && !rolls.some((isMissing) => isMissing()));
+    await until(() => !sending && agree() && !rolls.some((isMissing) => isMissing()));
     for (const [at, board] of seen().entries())
       expect(sent(windows[at]?.board), `window ${at} on a network ${name}`).toEqual(sent(board));
     expect(rolls.filter((isMissing) => isMissing()).length, `rolls lost on a network ${name}`).toBe(0);
