@@ -182,6 +182,10 @@ test(`windows on a bad network end up with the same board, SEED=${SEED}`, { time
     const sent = (board: BoardState | undefined) => {
       const copy = structuredClone(board);
       copy?.minis.sort((a, b) => (a.id < b.id ? -1 : 1));
+      // Nobody tells a phone that the turn of a Sneak Attack is over: it sees that by the fight itself.
+      const { combat } = copy ?? {};
+      const now = combat && !combat.gap && `${combat.round}:${combat.turnIdx}`;
+      for (const mini of copy?.minis ?? []) if (mini.sneakAt !== now) delete mini.sneakAt;
       return JSON.parse(JSON.stringify(copy));
     };
     const agree = () => seen().every((board, at) => isDeepStrictEqual(sent(board), sent(windows[at]?.board)));
