@@ -179,19 +179,17 @@ test(`windows on a bad network end up with the same board, SEED=${SEED}`, { time
       ...players.map(([owner]) => visibleBoard(table.board, (id) => id === owner)),
     ];
     // A creature that the DM shows again comes last on a phone: the order of tokens may differ there.
-    const sent = (board: BoardState | undefined) => {
+    const sent = (board: BoardState | undefined, at: number) => {
       const copy = structuredClone(board);
       copy?.minis.sort((a, b) => (a.id < b.id ? -1 : 1));
-      // Nobody tells a phone that the turn of a Sneak Attack is over: it sees that by the fight itself.
-      const { combat } = copy ?? {};
-      const now = combat && !combat.gap && `${combat.round}:${combat.turnIdx}`;
-      for (const mini of copy?.minis ?? []) if (mini.sneakAt !== now) delete mini.sneakAt;
+      // A phone hears of a Sneak Attack only as it happens, and forgets it by the turns of the fight.
+      if (at >= dms.length) for (const mini of copy?.minis ?? []) delete mini.sneakAt;
       return JSON.parse(JSON.stringify(copy));
     };
-    const agree = () => seen().every((board, at) => isDeepStrictEqual(sent(board), sent(windows[at]?.board)));
+    const agree = () => seen().every((board, at) => isDeepStrictEqual(sent(board, at), sent(windows[at]?.board, at)));
     await until(() => !sending && agree() && !rolls.some((isMissing) => isMissing()));
     for (const [at, board] of seen().entries())
-      expect(sent(windows[at]?.board), `window ${at} on a network ${name}`).toEqual(sent(board));
+      expect(sent(windows[at]?.board, at), `window ${at} on a network ${name}`).toEqual(sent(board, at));
     expect(rolls.filter((isMissing) => isMissing()).length, `rolls lost on a network ${name}`).toBe(0);
   }
   expect(rolls.length).toBeGreaterThan(20);
