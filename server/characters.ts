@@ -2,9 +2,9 @@
 import { createHash } from "node:crypto";
 import { mkdir, readdir } from "node:fs/promises";
 import { join } from "node:path";
+import { classLevels } from "../src/character/charmodel";
+import type { CharacterListing } from "../src/character/store";
 import { record, text } from "../src/core/board/read";
-import { classLevels } from "../src/player/character/charmodel";
-import type { CharacterListing } from "../src/player/character/store";
 import { inTurn, readWhole, writeWhole } from "./disk";
 
 const ID_MAX = 200;

@@ -1,7 +1,7 @@
 import type { Page } from "@playwright/test";
-import type { HapticName, SoundName } from "../src/player/feel/feel";
-import type { DevicePrefs } from "../src/player/feel/prefs";
-import type { ThrownRoll } from "../src/player/feel/tray";
+import type { HapticName, SoundName } from "../src/feel/feel";
+import type { DevicePrefs } from "../src/feel/prefs";
+import type { ThrownRoll } from "../src/feel/tray";
 import { expect, type OpenOptions, test } from "./page";
 import type { FeelKit } from "./pages/feel";
 

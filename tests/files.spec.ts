@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises";
 import type { Download, Page } from "@playwright/test";
-import { PREGENS } from "../src/player/character/pregens";
+import { PREGENS } from "../src/character/pregens";
 import { expect, test } from "./page";
 import type { SheetKit } from "./pages/sheet";
 import { openCharacter, PLAYER, playAlone } from "./phones";

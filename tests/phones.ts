@@ -1,9 +1,9 @@
 // Phones with the whole Player app, alone or at the table, and the DM's hand on them.
 import type { APIRequestContext, Page, Request } from "@playwright/test";
+import { setClassEntries } from "../src/character/charmodel";
+import { blankCharacter } from "../src/character/record";
+import type { CharacterRecord } from "../src/character/types";
 import type { BusMessage } from "../src/core/bus/types";
-import { setClassEntries } from "../src/player/character/charmodel";
-import { blankCharacter } from "../src/player/character/record";
-import type { CharacterRecord } from "../src/player/character/types";
 import type { Open, OpenOptions } from "./page";
 import type { SheetKit } from "./pages/sheet";
 import type { Table } from "./table";

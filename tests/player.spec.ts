@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
-import { PREGENS } from "../src/player/character/pregens";
-import type { CharacterRecord } from "../src/player/character/types";
+import { PREGENS } from "../src/character/pregens";
+import type { CharacterRecord } from "../src/character/types";
 import { expect, test } from "./page";
 import type { SheetKit } from "./pages/sheet";
 import { earn, joinTable, openCharacter, PLAYER, playAlone, sitAsDm } from "./phones";

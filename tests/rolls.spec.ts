@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import type { MessageOf } from "../src/core/bus/types";
-import type { DevicePrefs } from "../src/player/feel/prefs";
+import type { DevicePrefs } from "../src/feel/prefs";
 import { dice, expect, type OpenOptions, test } from "./page";
 import type { RollsKit } from "./pages/rolls";
 

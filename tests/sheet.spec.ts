@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test";
-import type { CharacterRecord } from "../src/player/character/types";
+import type { CharacterRecord } from "../src/character/types";
 import { dice, expect, test } from "./page";
 import { APP, heroOf, openCharacter, playAlone, playAtTable, sitAsDm } from "./phones";
 

@@ -1,7 +1,7 @@
 import type { Page } from "@playwright/test";
-import { characterFile } from "../src/player/character/file";
-import type { CharacterRecord } from "../src/player/character/types";
-import type { MonsterRow } from "../src/player/data/rows";
+import type { MonsterRow } from "../src/catalogue/rows";
+import { characterFile } from "../src/character/file";
+import type { CharacterRecord } from "../src/character/types";
 import { dice, expect, type Open, test } from "./page";
 import type { SheetKit } from "./pages/sheet";
 import { APP, heroOf, openCharacter, PLAYER, playAtTable } from "./phones";

@@ -5,26 +5,27 @@ import { dirname, join, relative, resolve } from "node:path";
 
 const SRC = resolve(import.meta.dirname, "../src");
 
-const PLAYER_LIBRARIES = ["player/character", "player/data", "player/rules", "player/feel"];
+const LIBRARIES = ["character", "catalogue", "rules", "feel"];
 
 /** Folder to the folders it may import from, itself included. The longest matching folder counts. */
 const MAY_IMPORT: Readonly<Record<string, readonly string[]>> = {
   core: ["core"],
   link: ["link", "core"],
   combat: ["combat", "core"],
-  "player/character": ["player/character", "core", "link", "combat"],
-  "player/data": ["player/data", "player/character", "core", "link", "combat"],
-  "player/rules": ["player/rules", "player/data", "player/character", "core", "link", "combat"],
-  "player/feel": [...PLAYER_LIBRARIES, "core", "link", "combat"],
+  character: ["character", "core", "link", "combat"],
+  catalogue: ["catalogue", "character", "core", "link", "combat"],
+  rules: ["rules", "catalogue", "character", "core", "link", "combat"],
+  feel: [...LIBRARIES, "core", "link", "combat"],
   table: ["table", "worldmap", "core"],
   worldmap: ["worldmap", "core"],
-  player: ["player", "table", "worldmap", "core", "link", "combat"],
+  player: ["player", "table", "worldmap", "core", "link", "combat", ...LIBRARIES],
+  cockpit: ["cockpit", "apps/shared", "table", "worldmap", "core", "link", "combat", ...LIBRARIES],
   pages: ["pages", "core", "link"],
-  "apps/shared": ["apps/shared", "core", "link", "player/character"],
-  "apps/dm": ["apps/dm", "apps/shared", "core", "link", "combat", ...PLAYER_LIBRARIES],
-  "apps/map": ["apps/map", "apps/shared", "core", "link", "combat", ...PLAYER_LIBRARIES],
-  "apps/solo": ["apps/solo", "apps/shared", "core", "link", "combat", ...PLAYER_LIBRARIES],
-  "apps/codex": ["apps/codex", "apps/shared", "core", "link", "combat", ...PLAYER_LIBRARIES],
+  "apps/shared": ["apps/shared", "core", "link", "character"],
+  "apps/dm": ["apps/dm", "apps/shared", "core", "link", "combat", ...LIBRARIES],
+  "apps/map": ["apps/map", "apps/shared", "core", "link", "combat", ...LIBRARIES],
+  "apps/solo": ["apps/solo", "apps/shared", "core", "link", "combat", ...LIBRARIES],
+  "apps/codex": ["apps/codex", "apps/shared", "core", "link", "combat", ...LIBRARIES],
 };
 
 const isIn = (path: string, folder: string) => path === folder || path.startsWith(`${folder}/`);

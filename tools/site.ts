@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { type Browser, chromium, type Page } from "@playwright/test";
 import { build } from "vite";
 import { startServer } from "../server/server";
-import type { CharacterRecord } from "../src/player/character/types";
+import type { CharacterRecord } from "../src/character/types";
 import { findChromium } from "./install.mjs";
 
 export const PHONE = { viewport: { width: 390, height: 844 }, deviceScaleFactor: 2, hasTouch: true, isMobile: true };

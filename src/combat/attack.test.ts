@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
-import type { WeaponRow } from "../player/character/types";
-import type { ClassRow, TableCell } from "../player/data/rows";
-import type { StyleBonus } from "../player/rules/effects";
-import type { Sheet } from "../player/rules/types";
+import type { ClassRow, TableCell } from "../catalogue/rows";
+import type { WeaponRow } from "../character/types";
+import type { StyleBonus } from "../rules/effects";
+import type { Sheet } from "../rules/types";
 import { attackMaths, critDice, facesOf, isProficient, unarmedWeapon } from "./attack";
 
 const NO_STYLE: StyleBonus = { atk: 0, dmg: 0, thrownOnly: 0, meleeOnly: 0, parts: [] };

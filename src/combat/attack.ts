@@ -1,9 +1,10 @@
 // The numbers of a character's weapon attacks: the same on the phone and in the DM's window.
+
+import type { AbilityKey, ClassRow, DiceCell, TableCell } from "../catalogue/rows";
+import type { WeaponRow } from "../character/types";
 import { asText } from "../core/geo";
-import type { WeaponRow } from "../player/character/types";
-import type { AbilityKey, ClassRow, DiceCell, TableCell } from "../player/data/rows";
-import type { StyleBonus, StylePart } from "../player/rules/effects";
-import type { Sheet, SheetClassEntry, SheetFeature } from "../player/rules/types";
+import type { StyleBonus, StylePart } from "../rules/effects";
+import type { Sheet, SheetClassEntry, SheetFeature } from "../rules/types";
 import { listOf, signed } from "./options";
 
 /** One weapon row worked out for one sheet. */
@@ -37,7 +38,7 @@ export interface AttackNumbers {
   range: string; // normal and long range in feet: "20/60", or ""
 }
 
-/** The character rules that the maths calls. They stand above this folder, so player/rules/attack hands them in. */
+/** The character rules that the maths calls. They stand above this folder, so rules/attack hands them in. */
 export interface AttackRules {
   tableCol: (cls: ClassRow | null | undefined, label: string, level: number) => TableCell; // a class table's cell
   featureOwner: (s: Sheet, f: SheetFeature) => SheetClassEntry | null; // the class that gave a feature

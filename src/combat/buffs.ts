@@ -1,7 +1,8 @@
 // Spells that lie on a token as a mark, such as Bless, and what a mark does.
+
+import type { SpellRow } from "../catalogue/rows";
 import type { Mini } from "../core/board/types";
 import { asText } from "../core/geo";
-import type { SpellRow } from "../player/data/rows";
 import { keyOf, listOf } from "./options";
 
 /** How many creatures a spell takes. */

@@ -1,7 +1,8 @@
 // A damage cantrip at its caster's level, as its own text tells.
+
+import type { MonsterRow, SpellRow } from "../catalogue/rows";
 import type { DamageDice } from "../core/dice";
 import { asText } from "../core/geo";
-import type { MonsterRow, SpellRow } from "../player/data/rows";
 import { damageGroups, listOf } from "./options";
 
 /** The dice of a cantrip at one level. */

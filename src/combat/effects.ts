@@ -1,10 +1,11 @@
 // What a rules text says beyond a plain number: conditions and marks that a hit or a failed save brings, and damage that is
 // an alternative or counts only sometimes. Texts are read as the books word them.
+
+import type { SpellRow } from "../catalogue/rows";
 import { CONDS, FX_STYLE_IDS } from "../core/board/limits";
 import type { ConditionId, FxStyle, Mini } from "../core/board/types";
 import type { DamageDice } from "../core/dice";
 import { asText } from "../core/geo";
-import type { SpellRow } from "../player/data/rows";
 import { hasCond, type RollMode } from "./modes";
 import { keyOf, listOf, type Option } from "./options";
 

@@ -1,7 +1,8 @@
 // Grapples, for the DM's window: who holds whom, how hard it is to escape, and when a hold has ended.
+
+import type { MonsterRow } from "../catalogue/rows";
 import type { ConditionEntry, ConditionId, Mini } from "../core/board/types";
-import type { MonsterRow } from "../player/data/rows";
-import type { Sheet } from "../player/rules/types";
+import type { Sheet } from "../rules/types";
 import { listOf } from "./options";
 import { distFt } from "./range";
 import { conditionsOf, INCAP } from "./turn";

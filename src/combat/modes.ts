@@ -1,8 +1,9 @@
 // Advantage and disadvantage, from what the board knows of the creatures, with the reasons in words.
+
+import type { MonsterRow } from "../catalogue/rows";
 import { CONDS } from "../core/board/limits";
 import type { ConditionEntry, ConditionId, Mini } from "../core/board/types";
 import { asText } from "../core/geo";
-import type { MonsterRow } from "../player/data/rows";
 import type { AdvantageClause, Option } from "./options";
 import type { RangeBand } from "./range";
 import { conditionsOf, INCAP } from "./turn";

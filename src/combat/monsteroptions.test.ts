@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { MonsterAttackRow, MonsterRow, SpellRow } from "../player/data/rows";
+import type { MonsterAttackRow, MonsterRow, SpellRow } from "../catalogue/rows";
 import { mini } from "./combat.fixture";
 import { monsterOptions } from "./monsteroptions";
 import type { Option } from "./options";

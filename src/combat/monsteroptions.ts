@@ -1,7 +1,8 @@
 // What a monster can do, read from its stat block in either printing.
+
+import type { AbilityKey, MonsterAttackRow, MonsterRow, TraitRow } from "../catalogue/rows";
 import { isRecord } from "../core/board/read";
 import { asText } from "../core/geo";
-import type { AbilityKey, MonsterAttackRow, MonsterRow, TraitRow } from "../player/data/rows";
 import { effectsFor, splitDamage } from "./effects";
 import { parseAdvIf } from "./modes";
 import { multiattackCount, proseMultiattack } from "./monsteroptions/multiattack";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import type { CharacterRecord } from "../character/types";
 import type { BoardCombat, CombatRow } from "../core/board/types";
-import type { CharacterRecord } from "../player/character/types";
 import { mini, option } from "./combat.fixture";
 import { type Option, STANDARD } from "./options";
 import {

@@ -1,11 +1,12 @@
 // How a joined phone reads a fight: whose turn it is, what is left of it, which options to offer and in what words. The DM's
 // window judges requests by the same answers, so a phone never offers what would then be refused.
+
+import type { CharacterRecord } from "../character/types";
 import { ownerTag } from "../core/board/read";
 import type { BoardCombat, CombatRow, ConditionEntry, Mini, PcUse, Turn } from "../core/board/types";
 import type { ActResult, ActRoll, AimRing } from "../core/bus/types";
 import { type DamageDice, parseDiceExpr } from "../core/dice";
 import { asText } from "../core/geo";
-import type { CharacterRecord } from "../player/character/types";
 import { riderText } from "./effects";
 import { flatValue, listOf, type Option, type OptionSlot, type ScriptKey, signed } from "./options";
 import type { AreaSpec, RangeSpec } from "./range";

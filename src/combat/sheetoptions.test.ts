@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { SpellRow } from "../player/data/rows";
-import type { Sheet } from "../player/rules/types";
+import type { SpellRow } from "../catalogue/rows";
+import type { Sheet } from "../rules/types";
 import { unarmedWeapon } from "./attack";
 import type { Option } from "./options";
 import { type SheetContext, sheetOptions } from "./sheetoptions";

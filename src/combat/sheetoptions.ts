@@ -1,8 +1,9 @@
 // What a character can do, read from its sheet: weapons, spells, features, and what each costs.
+
+import type { SpellRow } from "../catalogue/rows";
+import type { CharacterRecord, WeaponRow } from "../character/types";
 import { asText } from "../core/geo";
-import type { CharacterRecord, WeaponRow } from "../player/character/types";
-import type { SpellRow } from "../player/data/rows";
-import type { Sheet, SheetFeature, SheetResource } from "../player/rules/types";
+import type { Sheet, SheetFeature, SheetResource } from "../rules/types";
 import { type AttackMaths, unarmedWeapon } from "./attack";
 import { effectOf } from "./effects";
 import {

@@ -1,7 +1,8 @@
 // When Sneak Attack counts, and when a death save that was asked for is no longer wanted. Phone and DM's window both ask here.
+
+import type { CharacterRecord } from "../character/types";
 import type { BoardCombat, DeathSaves, Mini } from "../core/board/types";
 import type { RollAskKind } from "../core/bus/types";
-import type { CharacterRecord } from "../player/character/types";
 import type { RollMode } from "./modes";
 import { canAct, hostile } from "./move";
 import { listOf } from "./options";

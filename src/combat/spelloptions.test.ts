@@ -1,6 +1,6 @@
 // Spells as options, their cantrip dice, and what a higher slot makes of them.
 import { expect, test } from "vitest";
-import type { SpellRow } from "../player/data/rows";
+import type { SpellRow } from "../catalogue/rows";
 import { beamsAt, cantripTiers, casterLevel, statblockCantrip } from "./cantrip";
 import type { Option } from "./options";
 import { damageModFrom, dartShares, healFrom, scaleDice, spellHeal, spellOption } from "./spelloptions";

@@ -1,8 +1,9 @@
 // Spells as options, for monsters and characters alike, and the one reading of how much a spell heals.
+
+import type { AbilityKey, MonsterRow, SpellRow } from "../catalogue/rows";
 import { type DamageDice, upcastHealing } from "../core/dice";
 import { asText } from "../core/geo";
-import type { AbilityKey, MonsterRow, SpellRow } from "../player/data/rows";
-import type { Sheet } from "../player/rules/types";
+import type { Sheet } from "../rules/types";
 import { buffFor, parseTargets } from "./buffs";
 import { statblockCantrip } from "./cantrip";
 import { effectOf, effectsFor, sightNeeded } from "./effects";

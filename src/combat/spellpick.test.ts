@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { SpellRow } from "../player/data/rows";
+import type { SpellRow } from "../catalogue/rows";
 import { editionOfCaster, pickRow, spellIndex } from "./spellpick";
 
 const old: SpellRow = { name: "Bless", preferred: true };

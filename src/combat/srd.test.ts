@@ -4,7 +4,7 @@ import { existsSync, readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { beforeAll, describe, expect, test } from "vitest";
 import { assemble } from "../../tools/data/files";
-import type { MonsterRow, SpellRow } from "../player/data/rows";
+import type { MonsterRow, SpellRow } from "../catalogue/rows";
 import { monsterOptions, multiattackCount } from "./monsteroptions";
 import { type Option, plainName, slotFromCastingTime, slug } from "./options";
 import { spellHeal, spellOption } from "./spelloptions";

@@ -1,8 +1,9 @@
 // What is left of a creature's turn, what an option takes of it, and what remains after. Nothing that is passed in changes.
+
+import type { MonsterRow } from "../catalogue/rows";
 import type { ConditionEntry, ConditionId, Mini, Turn } from "../core/board/types";
 import { asText } from "../core/geo";
-import type { MonsterRow } from "../player/data/rows";
-import type { Sheet } from "../player/rules/types";
+import type { Sheet } from "../rules/types";
 import { attacksPerAction, listOf, type Option, type SlotCost, type SlotStore } from "./options";
 
 /** The creature that acts: its token, and for a character what its player has spent. */

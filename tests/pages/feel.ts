@@ -1,10 +1,10 @@
 // Everything that a device feels like: for the flows to call, and for people to try out.
 import { palette } from "../../src/core/palette";
-import * as feel from "../../src/player/feel/feel";
-import * as moments from "../../src/player/feel/moments";
-import * as prefs from "../../src/player/feel/prefs";
-import * as solids from "../../src/player/feel/solids";
-import * as tray from "../../src/player/feel/tray";
+import * as feel from "../../src/feel/feel";
+import * as moments from "../../src/feel/moments";
+import * as prefs from "../../src/feel/prefs";
+import * as solids from "../../src/feel/solids";
+import * as tray from "../../src/feel/tray";
 
 const kit = { ...feel, ...moments, ...prefs, ...solids, ...tray, palette };
 export type FeelKit = typeof kit;

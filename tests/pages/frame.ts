@@ -22,7 +22,7 @@ const adventure = makeLink("adventure", { name: "Old Mill", rooms: ["cellar", "l
 
 /** For the flows to look at and to call. */
 const kit = {
-  characters: () => import("../../src/player/character/store"),
+  characters: () => import("../../src/character/store"),
   ...native,
   ...suite,
   adventure,

@@ -1,10 +1,11 @@
 // The characters and the catalogue for flows to call, as every app of the suite does.
-import { characterFile, freeCharacterId, parseCharacterFile } from "../../src/player/character/file";
-import { PREGENS } from "../../src/player/character/pregens";
-import { blankCharacter, migrate } from "../../src/player/character/record";
-import * as store from "../../src/player/character/store";
-import * as data from "../../src/player/data/data";
-import * as packs from "../../src/player/data/packs";
+
+import * as data from "../../src/catalogue/data";
+import * as packs from "../../src/catalogue/packs";
+import { characterFile, freeCharacterId, parseCharacterFile } from "../../src/character/file";
+import { PREGENS } from "../../src/character/pregens";
+import { blankCharacter, migrate } from "../../src/character/record";
+import * as store from "../../src/character/store";
 
 const library = {
   ...store,

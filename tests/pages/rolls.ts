@@ -1,14 +1,15 @@
 // The whole Player app around one hero, with a Sheet tab that only rolls.
+
+import { blankCharacter } from "../../src/character/record";
+import { HostedStore, LocalStore } from "../../src/character/store";
+import type { CharacterRecord } from "../../src/character/types";
 import { board, char } from "../../src/player/app/app";
 import { readKey, writeKey } from "../../src/player/app/device";
 import { button, card, row } from "../../src/player/app/parts";
 import { setCharacter } from "../../src/player/app/save";
+import { openSettings } from "../../src/player/app/settings";
 import { ROOMS } from "../../src/player/app/tabs/rooms";
-import { blankCharacter } from "../../src/player/character/record";
-import { HostedStore, LocalStore } from "../../src/player/character/store";
-import type { CharacterRecord } from "../../src/player/character/types";
 import { diceChip, report, rollAndReport } from "../../src/player/rolls/report";
-import { openSettings } from "../../src/player/rolls/settings";
 
 /** Mira, a halfling fighter of level 5 with at most 44 hit points. */
 const hero: CharacterRecord = {

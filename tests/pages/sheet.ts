@@ -1,13 +1,14 @@
 // The whole Player app, with tabs that only say who is open and how often they were drawn.
+
+import { loadMonsters } from "../../src/catalogue/data";
+import { PREGENS } from "../../src/character/pregens";
+import { LocalStore } from "../../src/character/store";
 import { char } from "../../src/player/app/app";
 import { nameCharacter, startLocalCharacter } from "../../src/player/app/create";
 import { card, hint } from "../../src/player/app/parts";
 import { markDirty } from "../../src/player/app/save";
 import type { TabId, TabModule } from "../../src/player/app/tabs";
 import { ROOMS } from "../../src/player/app/tabs/rooms";
-import { PREGENS } from "../../src/player/character/pregens";
-import { LocalStore } from "../../src/player/character/store";
-import { loadMonsters } from "../../src/player/data/data";
 import { openStatblock } from "../../src/player/play/statblock";
 
 function standIn(name: string): TabModule {

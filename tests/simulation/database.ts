@@ -1,6 +1,6 @@
 // A device's database as several windows share it: each transaction runs whole, one after the other. A window that goes
 // takes with it what it had begun, but for what it had committed.
-import type { CharacterRecord } from "../../src/player/character/types";
+import type { CharacterRecord } from "../../src/character/types";
 
 interface Row {
   id: string;

@@ -3,8 +3,9 @@
 // seed plays without a table: the windows of one device, and the characters that it keeps.
 //
 // `npx tsx tests/simulation/many.ts 100000` runs that many seeds on all cores.
+
+import type { CharacterRecord } from "../../src/character/types";
 import type { ItemGrant } from "../../src/core/bus/types";
-import type { CharacterRecord } from "../../src/player/character/types";
 import { type Device, makeWorld, type Screen, type World } from "./world";
 
 const MINUTE = 60_000;

@@ -2,9 +2,9 @@
 // logic behind it, and phones with their storage. Everything that happens by chance comes from one seed.
 
 import type { Characters, Refused } from "../../server/characters";
+import type { CharacterRecord } from "../../src/character/types";
 import type { BusMessage, LinkState, MessageHandler } from "../../src/core/bus/types";
 import { mulberry } from "../../src/core/geo";
-import type { CharacterRecord } from "../../src/player/character/types";
 import { bundle } from "./bundle";
 import { databaseOf } from "./database";
 

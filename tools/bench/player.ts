@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { gzipSync } from "node:zlib";
 import type { Page } from "@playwright/test";
-import { PREGENS } from "../../src/player/character/pregens";
+import { PREGENS } from "../../src/character/pregens";
 import { keepHero, onSite, PHONE, type Site, slowDown } from "../site";
 
 const DATA = fileURLToPath(new URL("../../data/classes.json", import.meta.url));

@@ -1,9 +1,9 @@
 // How long a sheet takes: a Cleric 3 / Wizard 2 with a full Pack, from the shipped rules, by the code as it is shipped.
 import { existsSync, readFileSync } from "node:fs";
 import { performance } from "node:perf_hooks";
-import { setClassEntries } from "../../src/player/character/charmodel";
-import { blankCharacter } from "../../src/player/character/record";
-import type { InventoryEntry, ItemSnapshot } from "../../src/player/character/types";
+import { setClassEntries } from "../../src/character/charmodel";
+import { blankCharacter } from "../../src/character/record";
+import type { InventoryEntry, ItemSnapshot } from "../../src/character/types";
 import { shipped } from "../shipped";
 
 const DATA = new URL("../../data/", import.meta.url);
@@ -13,7 +13,7 @@ const BUDGET = 1; // milliseconds
 const list = (file: string, key: string) => JSON.parse(readFileSync(new URL(file, DATA), "utf8"))[key];
 
 async function measure(): Promise<string> {
-  const { buildSheet } = await shipped<typeof import("../../src/player/rules/sheet")>("player/rules/sheet.ts");
+  const { buildSheet } = await shipped<typeof import("../../src/rules/sheet")>("rules/sheet.ts");
   const refs = {
     classes: list("classes.json", "classes"),
     races: list("races.json", "races"),

@@ -1,7 +1,7 @@
 // How long one tap on each of the sheet's tabs keeps a phone busy that is four times slower than this machine: the script,
 // the layout and the paint, for the ready-made Barbarian.
 import type { CDPSession } from "@playwright/test";
-import { PREGENS } from "../../src/player/character/pregens";
+import { PREGENS } from "../../src/character/pregens";
 import { keepHero, onSite, PHONE, slowDown } from "../site";
 
 const TAPS = 30;

@@ -1,9 +1,9 @@
 // The lines of a creature's actions: attacks, saves and Multiattack are worded from their figures, so that every
 // creature's lines read alike and the combat rules can read them back.
 import { ABILITY, DAMAGE } from "../../src/apps/codex/vocabulary";
+import type { DamageRow, MonsterAttackRow } from "../../src/catalogue/rows";
 import { ABILS } from "../../src/core/board/limits";
 import type { AbilityCode } from "../../src/core/board/types";
-import type { DamageRow, MonsterAttackRow } from "../../src/player/data/rows";
 import {
   type Card,
   fault,

@@ -1,6 +1,5 @@
 // content/classes/CLASS.md: the class in both printings, its subclasses, and a "##" for each feature.
-import { ABILS } from "../../src/core/board/limits";
-import type { AbilityCode } from "../../src/core/board/types";
+
 import type {
   AbilityKey,
   ClassRow,
@@ -11,7 +10,9 @@ import type {
   OptionalProgression,
   SubclassRow,
   TableColumn,
-} from "../../src/player/data/rows";
+} from "../../src/catalogue/rows";
+import { ABILS } from "../../src/core/board/limits";
+import type { AbilityCode } from "../../src/core/board/types";
 import {
   type Card,
   edition,

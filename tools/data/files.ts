@@ -1,7 +1,7 @@
 // Puts the rows together into the files under data/, each with its envelope, and checks what refers to another row.
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import type { CatalogueRow, DataEnvelope, ItemRow, OptionalFeatureRow } from "../../src/player/data/rows";
+import type { CatalogueRow, DataEnvelope, ItemRow, OptionalFeatureRow } from "../../src/catalogue/rows";
 import { type Card, checkFields, parseCards } from "./cards";
 import { classRows, type Library, OPTION_TYPES } from "./classes";
 import { checkContents, gearRows, magicRows } from "./items";

@@ -1,7 +1,7 @@
 // content/items/ holds mundane gear, content/magic/ magic items. A weapon, an armour or a pack is worded from its figures;
 // "+1 Longsword" and its like are made from the plain item and the magic one.
 import { DAMAGE } from "../../src/apps/codex/vocabulary";
-import type { ItemRow } from "../../src/player/data/rows";
+import type { ItemRow } from "../../src/catalogue/rows";
 import {
   type Card,
   edition,

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { ItemRow } from "../../src/player/data/rows";
+import type { ItemRow } from "../../src/catalogue/rows";
 import { parseCards, type Year } from "./cards";
 import { kitOf } from "./kits";
 

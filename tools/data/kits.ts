@@ -1,7 +1,7 @@
 // Starting equipment. Each line is one choice: "A: Greataxe | B: any martial melee weapon"; a line without letters goes to
 // everyone. "4 Javelin" counts, "15 gp" is money, words in quotation marks are no item of the catalogue, and an option may
 // end in "(if proficient)".
-import type { EquipmentKit, ItemRow, KitEntry, KitGroup } from "../../src/player/data/rows";
+import type { EquipmentKit, ItemRow, KitEntry, KitGroup } from "../../src/catalogue/rows";
 import { type Card, edition, fault, splitList, type Year } from "./cards";
 import { capital, listed, NUMBER_WORDS } from "./words";
 

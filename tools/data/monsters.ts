@@ -1,8 +1,9 @@
 // content/monsters/FAMILY.md: one heading a creature, a "##" for each trait and action. Texts that many creatures share
 // stand once in content/monsters/shared.md.
+
+import type { MonsterRow, MonsterSpellBlock, TraitRow } from "../../src/catalogue/rows";
 import { ABILS } from "../../src/core/board/limits";
 import type { AbilityCode } from "../../src/core/board/types";
-import type { MonsterRow, MonsterSpellBlock, TraitRow } from "../../src/player/data/rows";
 import { actionRow, type Creature, partText } from "./actions";
 import {
   type Card,

@@ -1,8 +1,8 @@
 // A creature's spellcasting: "caster: level 9, INT, DC 14, +6" and below it one line for each kind of use.
 import { ABILITY } from "../../src/apps/codex/vocabulary";
+import type { MonsterSpellBlock, TraitRow } from "../../src/catalogue/rows";
 import { ABILS } from "../../src/core/board/limits";
 import type { AbilityCode } from "../../src/core/board/types";
-import type { MonsterSpellBlock, TraitRow } from "../../src/player/data/rows";
 import type { Creature } from "./actions";
 import { type Card, fault, field, oneOf, splitList } from "./cards";
 import { ordinal } from "./words";

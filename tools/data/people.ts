@@ -1,5 +1,5 @@
 // content/species, content/backgrounds.md, content/feats.md and content/options: who a character is and what it may pick.
-import { ABILS } from "../../src/core/board/limits";
+
 import type {
   AbilityKey,
   BackgroundRow,
@@ -11,7 +11,8 @@ import type {
   RaceRow,
   SpeciesGrants,
   SubraceRow,
-} from "../../src/player/data/rows";
+} from "../../src/catalogue/rows";
+import { ABILS } from "../../src/core/board/limits";
 import {
   type Card,
   fault,

@@ -1,5 +1,5 @@
 // content/rules/: conditions, diseases, actions, the glossary, and roll tables.
-import type { RollTableRow, RuleRow } from "../../src/player/data/rows";
+import type { RollTableRow, RuleRow } from "../../src/catalogue/rows";
 import { type Card, fault, field, need, origin, rowHead, textMissing, textOf, yearsOf } from "./cards";
 
 type Kind = "condition" | "status" | "disease";

@@ -1,10 +1,10 @@
 // content/spells/LEVEL.md: one heading a spell, for both printings.
 
 import { ABILITY, DAMAGE, SCHOOLS } from "../../src/apps/codex/vocabulary";
+import type { SpellArea, SpellCast, SpellRow } from "../../src/catalogue/rows";
 import { DAMAGE_LOOK } from "../../src/combat/effects";
 import { ABILS, FX_STYLE_IDS } from "../../src/core/board/limits";
 import type { AbilityCode, FxShape, FxStyle } from "../../src/core/board/types";
-import type { SpellArea, SpellCast, SpellRow } from "../../src/player/data/rows";
 import {
   type Card,
   fault,

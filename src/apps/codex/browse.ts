@@ -1,5 +1,5 @@
 // The Spells, Monsters and Items tabs.
-import { crText } from "../../player/data/data";
+import { crText } from "../../catalogue/data";
 import { button, el, h } from "../shared/shell";
 import type { BrowseFilters, ListRow, SortId } from "./corpus";
 import { type BrowseKind, NOUN, openFilters, describe as wordsFor } from "./filters";

@@ -1,4 +1,5 @@
 // Dice in records: rolled, thrown on screen and shown on a card.
+import { die } from "../../core/chance";
 import { parseDiceExpr } from "../../core/dice";
 import { button, el, h, toast } from "../shared/shell";
 
@@ -15,17 +16,6 @@ const HISTORY_MAX = 20;
 const CARD_MS = 9000;
 
 let rolled: CodexRoll[] = [];
-
-/** A face from 1 to `sides`, each as likely as the others. */
-function die(sides: number): number {
-  if (!globalThis.crypto?.getRandomValues) return 1 + Math.floor(Math.random() * sides);
-  // The topmost numbers would favour the low faces: they are drawn again.
-  const limit = Math.floor(2 ** 32 / sides) * sides;
-  const drawn = new Uint32Array(1);
-  do crypto.getRandomValues(drawn);
-  while (drawn[0]! >= limit);
-  return 1 + (drawn[0]! % sides);
-}
 
 /** Rolls an expression at once; the dice on screen and the card follow. Null, with a toast, when it cannot be read. */
 export function rollExpr(expr: string | null | undefined, label?: string): CodexRoll | null {
@@ -57,7 +47,7 @@ const d20Of = ({ expr, rolls }: CodexRoll) => (/^1d20(?!\d)/.test(expr) ? rolls[
 /** Throws the dice on screen, until they lie still. The tray is large, so it comes with the first throw. */
 async function throwDice(roll: CodexRoll): Promise<void> {
   try {
-    const { play } = await import("../../player/feel/tray");
+    const { play } = await import("../../feel/tray");
     await play(roll, d20Of(roll) === null ? "damage" : "attack");
   } catch (failure) {
     console.error("[codex] the dice tray did not load", failure); // the card shows what was rolled all the same

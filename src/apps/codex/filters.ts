@@ -1,6 +1,7 @@
 // The filter sheets of the three browse tabs.
+
+import { crText } from "../../catalogue/data";
 import type { AbilityCode } from "../../core/board/types";
-import { crText } from "../../player/data/data";
 import { button, el, h, openSheet, type SheetHandle } from "../shared/shell";
 import type { BrowseFilters, FacetValues, KindId, SpellComponent, YesNo } from "./corpus";
 import { statusLine } from "./rows";

@@ -1,5 +1,5 @@
 // How the app looks and rolls on this device, and where to find what it knows of itself.
-import * as prefs from "../../player/feel/prefs";
+import * as prefs from "../../feel/prefs";
 import { openAbout } from "../shared/about";
 import { button, el, h, openSheet, toast } from "../shared/shell";
 import { oneOf } from "./filters";

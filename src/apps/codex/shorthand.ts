@@ -1,6 +1,7 @@
 // What the data says in shorthand, put into words.
+
+import { SKILLS } from "../../catalogue/data";
 import type { AbilityCode } from "../../core/board/types";
-import { SKILLS } from "../../player/data/data";
 import { ABILITY } from "./vocabulary";
 
 /** With its first letter a capital. */

@@ -1,7 +1,7 @@
 // Preferences, what was read last, and named lists of pinned entries. Memory changes at once and is written behind; the
 // getters give copies. Lists are written one change at a time, so that a write that fails takes back its own change alone.
 import type { Failure, Outcome } from "../../core/outcome";
-import type { DevicePrefs } from "../../player/feel/prefs";
+import type { DevicePrefs } from "../../feel/prefs";
 import { openStore } from "../shared/store";
 import type { EntryRef, EntryView } from "./corpus";
 import { groupOf } from "./vocabulary";
@@ -95,7 +95,7 @@ export async function loadPrefs(): Promise<CodexPrefs> {
   return getPrefs();
 }
 
-/** The preferences in memory. Those of the device are in player/feel/prefs, under the same function names. */
+/** The preferences in memory. Those of the device are in feel/prefs, under the same function names. */
 export function getPrefs(): CodexPrefs {
   return { ...prefs };
 }

@@ -1,6 +1,7 @@
 // An entry as plain text, to be pasted into any message.
+
+import { ABILS, crText, fmtMod, mod } from "../../catalogue/data";
 import { record as asRecord } from "../../core/board/read";
-import { ABILS, crText, fmtMod, mod } from "../../player/data/data";
 import { backgroundFacts } from "./backgrounds";
 import type { CorpusRecord, EntryView, KindId, PrintingCode } from "./corpus";
 import { listOf, numberOf, recordsOf, textOf, textsOf } from "./fields";

@@ -1,5 +1,5 @@
 // The words for what the corpus holds, and the lines that say what an entry is.
-// Challenge ratings and spell levels are written by the rules catalogue (crText and SPELL_ORD in player/data/data).
+// Challenge ratings and spell levels are written by the rules catalogue (crText and SPELL_ORD in catalogue/data).
 import type { AbilityCode } from "../../core/board/types";
 import type {
   AlignmentName,
@@ -15,7 +15,7 @@ import type {
 } from "./corpus";
 import { listOf, numberOf, recordsOf, textOf } from "./fields";
 
-export { DAMAGE_TYPES as DAMAGE } from "../../player/data/damage";
+export { DAMAGE_TYPES as DAMAGE } from "../../catalogue/damage";
 
 export interface KindInfo {
   id: KindId;

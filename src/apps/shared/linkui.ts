@@ -144,7 +144,7 @@ function linkOf(character: { name?: unknown }): LinkResult {
 function playerCharacters(pick: (read: LinkResult) => void): HTMLElement {
   const box = h("div", { class: "jw-stack jw-from-player", hidden: true });
   const fill = async () => {
-    const { LocalStore } = await import("../../player/character/store");
+    const { LocalStore } = await import("../../character/store");
     const listed = await LocalStore.list();
     if (!listed.length) return;
     const choose = async (id: string) => {

@@ -50,7 +50,7 @@ export const CONDS: readonly ConditionId[] = [
   "stunned",
   "unconscious",
 ];
-/** The abilities of a condition's save, in capitals. Character sheets have the `ABILS` of player/data/data. */
+/** The abilities of a condition's save, in capitals. Character sheets have the `ABILS` of catalogue/data. */
 export const ABILS: readonly AbilityCode[] = ["STR", "DEX", "CON", "INT", "WIS", "CHA"];
 /** Effect markers offered by name. */
 export const MARK_PRESETS: readonly string[] = [

@@ -1,11 +1,7 @@
 // What every Player screen shares: the mode, the open character, the board, the bus, the character store and the small
 // element helpers. It is set up once, when the page first loads it, and must exist once in the page. It knows no screen.
-import { applyMessage } from "../../core/board/reduce";
-import { sanitizeState } from "../../core/board/state";
-import type { BoardState, DirtyTag } from "../../core/board/types";
-import { createBus } from "../../core/bus/bus";
-import type { Bus, BusMessage, MessageHandler } from "../../core/bus/types";
-import { trackViewport } from "../../core/keyboard";
+
+import { setTableContent } from "../../catalogue/packs/layer";
 import {
   type CharacterListing,
   type CharacterStore,
@@ -15,9 +11,14 @@ import {
   type StoreCapabilities,
   type StoreResult,
   type StrictListing,
-} from "../character/store";
-import type { CharacterRecord } from "../character/types";
-import { setTableContent } from "../data/packs/layer";
+} from "../../character/store";
+import type { CharacterRecord } from "../../character/types";
+import { applyMessage } from "../../core/board/reduce";
+import { sanitizeState } from "../../core/board/state";
+import type { BoardState, DirtyTag } from "../../core/board/types";
+import { createBus } from "../../core/bus/bus";
+import type { Bus, BusMessage, MessageHandler } from "../../core/bus/types";
+import { trackViewport } from "../../core/keyboard";
 import { readKey, writeKey } from "./device";
 
 // ---------------------------------------------------------------- elements

@@ -1,8 +1,9 @@
 // All characters of this device in one file, and back.
+
+import { LocalStore } from "../../character/store";
+import type { CharacterRecord } from "../../character/types";
+import { isRecord } from "../../character/values";
 import { chooseFile } from "../../link/native";
-import { LocalStore } from "../character/store";
-import type { CharacterRecord } from "../character/types";
-import { isRecord } from "../character/values";
 import { char, playerMode } from "./app";
 import { importCharacterText } from "./files/bring";
 import { canSaveNatively, downloadText, saveTextFile } from "./files/write";

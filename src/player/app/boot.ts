@@ -1,11 +1,12 @@
 // The Player page's entry: wires everything once, in a fixed order, and opens the first character. Nothing imports it.
 // Modules that need more than wiring have a `boot` of their own, which it calls.
+
+import type { CharacterRecord } from "../../character/types";
 import { drawing, ICONS, icon } from "../../core/icons";
+import { unlockAudio } from "../../feel/feel";
+import { applyPrefs } from "../../feel/prefs";
 import { mountSuite } from "../../link/suite";
-import type { CharacterRecord } from "../character/types";
-import { unlockAudio } from "../feel/feel";
-import { applyPrefs } from "../feel/prefs";
-import { loadRefs } from "../rules/sheet";
+import { loadRefs } from "../../rules/sheet";
 import { askPlayerName, savedPlayerName, sendPlayerName } from "./about/name";
 import {
   $,

@@ -1,9 +1,9 @@
 // The front door: the characters to open, claim, create or delete, and the tools around them.
+
+import { classLevelsLabel } from "../../character/charmodel";
+import { displayName } from "../../character/record";
+import type { CharacterListing, StrictListing } from "../../character/store";
 import { renderFamily } from "../../link/family";
-import { classLevelsLabel } from "../character/charmodel";
-import { displayName } from "../character/record";
-import type { CharacterListing, StrictListing } from "../character/store";
-import { openSettings } from "../rolls/settings";
 import { openAboutSheet } from "./about";
 import { askPlayerName, named, savedPlayerName } from "./about/name";
 import {
@@ -25,6 +25,7 @@ import { joinTable, openJoinSheet } from "./join";
 import { openContentPackSheet } from "./packsheet";
 import { button, card, hint, row, way, ways } from "./parts";
 import { hasUnsavedEdits, loadCharacter, markReadOnly, setCharacter, setPlayerMode } from "./save";
+import { openSettings } from "./settings";
 import { closeSheet, sheet, toast } from "./sheets";
 import { ROOMS } from "./tabs/rooms";
 

@@ -1,9 +1,9 @@
 // How a character comes to be, and how it gets its name and its lasting id. Where it is stored is settled as it is saved.
-import { characterFile } from "../character/file";
-import type { Pregen } from "../character/pregens";
-import { PROVISIONAL_RE } from "../character/record";
-import type { CharacterRecord } from "../character/types";
-import { moment } from "../feel/moments";
+import { characterFile } from "../../character/file";
+import type { Pregen } from "../../character/pregens";
+import { PROVISIONAL_RE } from "../../character/record";
+import type { CharacterRecord } from "../../character/types";
+import { moment } from "../../feel/moments";
 import { char, el, playerMode } from "./app";
 import { deviceCopyOf, unsentIds } from "./devicecopy";
 import { importCharacterText } from "./files/bring";
@@ -68,7 +68,7 @@ function askAbout(old: CharacterRecord): void {
 
 /** Opens the list of ready-made heroes, each to be copied onto this device. */
 export async function openPregens(): Promise<void> {
-  const { PREGENS } = await import("../character/pregens");
+  const { PREGENS } = await import("../../character/pregens");
   const later = hooks.levelUp && hooks.openBuild ? " Rename, level up or rebuild it any time." : "";
   sheet("Ready-made heroes", (body) => {
     body.append(hint(`A finished level-1 character, saved on this device.${later}`), ways(...PREGENS.map(heroButton)));

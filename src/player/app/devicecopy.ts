@@ -2,9 +2,9 @@
 //
 // Usually there is one copy of a character. A second window that edits it too finds the first one's edits in the way, which
 // it does not have, and keeps a copy of its own beside.
-import { migrate } from "../character/record";
-import type { CharacterRecord } from "../character/types";
-import { isRecord } from "../character/values";
+import { migrate } from "../../character/record";
+import type { CharacterRecord } from "../../character/types";
+import { isRecord } from "../../character/values";
 import { playerMode } from "./app";
 import { readKey, writeKey } from "./device";
 import type { Link } from "./save/ledger";

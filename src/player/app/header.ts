@@ -1,12 +1,13 @@
 // The header over every tab: who is open, the figures that play needs, whose turn it is, and the conditions.
+
+import { fmtMod } from "../../catalogue/data";
+import { isDead } from "../../character/record";
 import { acBonus } from "../../combat/buffs";
-import { isDead } from "../character/record";
-import { fmtMod } from "../data/data";
-import { hpChanged, stopCount } from "../feel/moments";
+import { hpChanged, stopCount } from "../../feel/moments";
+import { speedNote } from "../../rules/load";
+import { buildSheet, loadRefs } from "../../rules/sheet";
+import type { Sheet } from "../../rules/types";
 import { setRollTraits } from "../rolls/report";
-import { speedNote } from "../rules/load";
-import { buildSheet, loadRefs } from "../rules/sheet";
-import type { Sheet } from "../rules/types";
 import { $, char } from "./app";
 import { ownToken } from "./header/seat";
 

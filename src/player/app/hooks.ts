@@ -1,7 +1,7 @@
 // How screens hand each other work without importing each other: operations that the app installs when it starts, and
 // the one thing that waits to be placed on the board. It loads nothing, so that every screen can load it.
-import type { CharacterRecord } from "../character/types";
-import type { BuildStep } from "../rules/types";
+import type { CharacterRecord } from "../../character/types";
+import type { BuildStep } from "../../rules/types";
 import type { AreaTemplate } from "../spells/cast";
 import type { ArmedSummon } from "../spells/summons";
 import type { TabId } from "./tabs";

@@ -1,8 +1,9 @@
 // Joining the table that served this page, and bringing characters from this device along.
+
+import { PACK_DEVICE_NOTE } from "../../catalogue/packs";
+import { displayName } from "../../character/record";
+import type { CharacterListing, OnCollision } from "../../character/store";
 import { giveUpAfter } from "../../core/patience";
-import { displayName } from "../character/record";
-import type { CharacterListing, OnCollision } from "../character/store";
-import { PACK_DEVICE_NOTE } from "../data/packs";
 import { el, localCharacters } from "./app";
 import { DEVICE_LABEL, TABLE_LABEL, type UploadCollision, type UploadSide, uploadLocalCharacter } from "./join/upload";
 import { button, card, hint, row, telling } from "./parts";

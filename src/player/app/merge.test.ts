@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
+import { blankCharacter } from "../../character/record";
+import type { CharacterRecord, InventoryEntry } from "../../character/types";
 import type { ItemGrant } from "../../core/bus/types";
-import { blankCharacter } from "../character/record";
-import type { CharacterRecord, InventoryEntry } from "../character/types";
 import { copyOf, grantOntoCopy, mergeEdits } from "./merge";
 
 const entry = (name: string, qty: number, more: Partial<InventoryEntry> = {}): InventoryEntry => ({

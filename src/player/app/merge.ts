@@ -1,10 +1,11 @@
 // Putting one screen's edits onto a newer copy of the same character. Pure but for the record that it changes in place.
+
+import { attunementCap } from "../../character/charmodel";
+import type { CharacterRecord, InventoryEntry } from "../../character/types";
+import { isRecord } from "../../character/values";
 import type { GrantedContent, ItemGrant } from "../../core/bus/types";
 import { COIN_KINDS } from "../../core/coins";
 import { asText, clamp } from "../../core/geo";
-import { attunementCap } from "../character/charmodel";
-import type { CharacterRecord, InventoryEntry } from "../character/types";
-import { isRecord } from "../character/values";
 
 type Fields = Record<string, unknown>;
 

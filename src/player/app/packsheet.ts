@@ -1,9 +1,10 @@
 // The sheet for a player's own rules content.
+
+import { PACK_TYPES } from "../../catalogue/packfile/types";
+import { exportPack, importPackText, listPacks, MAX_PACK_FILE, removePack } from "../../catalogue/packs";
+import type { PackCounts } from "../../catalogue/rows";
+import { mb } from "../../character/store";
 import { chooseFile } from "../../link/native";
-import { mb } from "../character/store";
-import { PACK_TYPES } from "../data/packfile/types";
-import { exportPack, importPackText, listPacks, MAX_PACK_FILE, removePack } from "../data/packs";
-import type { PackCounts } from "../data/rows";
 import { el } from "./app";
 import { writeOut } from "./files/write";
 import { hooks } from "./hooks";

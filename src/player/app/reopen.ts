@@ -1,5 +1,5 @@
-import { PROVISIONAL_RE } from "../character/record";
-import { isRecord } from "../character/values";
+import { PROVISIONAL_RE } from "../../character/record";
+import { isRecord } from "../../character/values";
 
 /**
  * Which character to open at the start: `want` when it is this device's, or the only one that an unnamed `want` can have

@@ -1,9 +1,10 @@
 // The one open character: opening it, reporting edits, and getting every edit into the store exactly once. How that is
 // certain stands in save/ledger.ts.
+
+import { PROVISIONAL_RE } from "../../character/record";
+import { type DeviceSave, onDeviceSave } from "../../character/store";
 import type { ItemGrant } from "../../core/bus/types";
 import { PACKAGED_START } from "../../core/settings";
-import { PROVISIONAL_RE } from "../character/record";
-import { type DeviceSave, onDeviceSave } from "../character/store";
 import { bus, char, fire, MODE_KEY, onBus, type PlayerMode, playerMode } from "./app";
 import { readKey, writeKey } from "./device";
 import { grantOntoCopy } from "./merge";

@@ -3,9 +3,9 @@ import { isRollLine } from "../../core/geo";
 import { icon } from "../../core/icons";
 import { isDrawn, wireFields } from "../../core/keyboard";
 import { cancelOpen } from "../../core/physdice";
+import { motionOK } from "../../feel/prefs";
+import { isPlaying } from "../../feel/tray";
 import { isNative } from "../../link/native/bridge";
-import { motionOK } from "../feel/prefs";
-import { isPlaying } from "../feel/tray";
 import { $, bus, el } from "./app";
 
 // ---------------------------------------------------------------- toast

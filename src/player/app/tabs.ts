@@ -2,7 +2,7 @@
 import type { ItemGrant } from "../../core/bus/types";
 import { type IconName, icon } from "../../core/icons";
 import { readySignal } from "../../link/suite";
-import type { BuildStep } from "../rules/types";
+import type { BuildStep } from "../../rules/types";
 import { $, clear, storeCapabilities } from "./app";
 import { button, card, hint, row } from "./parts";
 import { toast } from "./sheets";

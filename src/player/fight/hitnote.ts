@@ -1,13 +1,14 @@
 // What comes to a character from the DM's window, read and put into words. No text tells a number that the note does not
 // carry, nor anything of another creature's armour class, DC or hit points.
+
+import { ABILS } from "../../catalogue/data";
+import type { AbilityKey } from "../../catalogue/rows";
+import type { CharacterRecord } from "../../character/types";
 import { listOf } from "../../combat/options";
 import { downOf } from "../../combat/rules";
 import type { HitNoteKind, MessageOf, RollAskKind } from "../../core/bus/types";
 import { asText } from "../../core/geo";
-import type { CharacterRecord } from "../character/types";
-import { ABILS } from "../data/data";
-import type { AbilityKey } from "../data/rows";
-import type { DamageTaken, HealingTaken, takeTempHp } from "../rolls/hp";
+import type { DamageTaken, HealingTaken, takeTempHp } from "../play/hp";
 
 /** One note. Texts are "" where the message has none. */
 export interface HitNote {

@@ -1,5 +1,5 @@
 // Imports nothing at run time, so that the Pack can call it too.
-import type { ItemSnapshot, WeaponRow } from "../character/types";
+import type { ItemSnapshot, WeaponRow } from "../../character/types";
 
 /** The one-digit bonus in a magic item's name, wherever it stands: "+1 Longsword", "Vicious +1 Longsword". */
 const MAGIC_BONUS = /(?:^|\s)\+(\d)(?=\s|$)/;

@@ -1,20 +1,21 @@
 // The card with the open character's attacks. Several tabs draw it; they share the roll mode and the critical hits that
 // still wait for their damage, which last as long as the page.
+
+import type { WeaponRow } from "../../character/types";
 import { unarmedWeapon } from "../../combat/attack";
 import { attacksPerAction, flatValue } from "../../combat/options";
+import { motionOK } from "../../feel/prefs";
+import { whenSettled } from "../../feel/tray";
+import { computeAttack } from "../../rules/attack";
+import type { Sheet } from "../../rules/types";
 import { $, char, el } from "../app/app";
 import { button, card, hint, row } from "../app/parts";
 import { toast } from "../app/sheets";
-import { commit, modeRow, modText, showMode } from "../build/frame";
-import type { WeaponRow } from "../character/types";
-import { motionOK } from "../feel/prefs";
-import { whenSettled } from "../feel/tray";
+import { commit, modeRow, modText, showMode } from "../play/frame";
 import { keepDrawn } from "../play/sheettab";
 import { conditionNote, hasDmToken, rollModeWith } from "../rolls/modes";
 import { forSameCharacter, report, rollAndReport } from "../rolls/report";
 import { type ModeChoice, parseDice, type RollResult, remark, rollAsk, rollLine, rollNote } from "../rolls/rolls";
-import { computeAttack } from "../rules/attack";
-import type { Sheet } from "../rules/types";
 import { damageOf, damageText, gripsOf, styleSources, styleStatus, weaponFacts } from "./weapons/words";
 
 // ---------------------------------------------------------------- for the next roll

@@ -1,10 +1,11 @@
 // What protects the character, on the Sheet tab and in the build, and its inspiration.
+
+import type { Sheet } from "../../rules/types";
 import { char, el } from "../app/app";
 import { button, hint } from "../app/parts";
 import { toast } from "../app/sheets";
-import { commit } from "../build/frame";
-import { hasResourceful, inspirationName } from "../build/rest";
-import type { Sheet } from "../rules/types";
+import { commit } from "./frame";
+import { hasResourceful, inspirationName } from "./rests/rest";
 
 /** The button that takes and spends inspiration, with its rule. */
 export function inspirationRow(s: Sheet): HTMLElement {

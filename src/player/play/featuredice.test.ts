@@ -1,8 +1,8 @@
 import { existsSync, readFileSync } from "node:fs";
 import { describe, expect, test } from "vitest";
-import type { ClassRow } from "../data/rows";
-import { refs, type Someone, scores, sheetOf } from "../rules/sheet.fixture";
-import type { Sheet, SheetFeature } from "../rules/types";
+import type { ClassRow } from "../../catalogue/rows";
+import { refs, type Someone, scores, sheetOf } from "../../rules/sheet.fixture";
+import type { Sheet, SheetFeature } from "../../rules/types";
 import { channelDivinityOf, featureRolls } from "./featuredice";
 
 type Kind = Pick<SheetFeature, "src" | "kind">;

@@ -1,10 +1,10 @@
 // What feature texts mean for one character: the dice and figures of its level, and the effects of Channel Divinity. Pure.
 // Packs supply texts too, so the patterns stay linear.
-import { findDice } from "../data/data";
-import { colDice } from "../rules/attack";
-import { featureOwner } from "../rules/classes";
-import { perRow, tableNum } from "../rules/tables";
-import type { Sheet, SheetFeature } from "../rules/types";
+import { findDice } from "../../catalogue/data";
+import { colDice } from "../../rules/attack";
+import { featureOwner } from "../../rules/classes";
+import { perRow, tableNum } from "../../rules/tables";
+import type { Sheet, SheetFeature } from "../../rules/types";
 import { scanDice } from "./featuredice/scan";
 import { dcBadges, type Reader } from "./featuredice/sums";
 

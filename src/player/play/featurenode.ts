@@ -1,11 +1,12 @@
 // How a feature looks on the Traits tab.
+
+import { splitFeatureText } from "../../rules/tables";
+import type { Sheet, SheetFeature } from "../../rules/types";
 import { el } from "../app/app";
 import { hint, row } from "../app/parts";
-import { prose } from "../build/frame";
 import { diceChip } from "../rolls/report";
-import { splitFeatureText } from "../rules/tables";
-import type { Sheet, SheetFeature } from "../rules/types";
 import { featureRolls } from "./featuredice";
+import { prose } from "./frame";
 
 /** A closed entry with the feature's text and, where it has any, its dice. */
 export function featureNode(f: SheetFeature, s: Sheet): HTMLElement {

@@ -1,9 +1,10 @@
 // Limited uses on the Traits tab: spent and given back by tapping, and put to work where the resource does something.
+
+import type { Sheet, SheetResource } from "../../rules/types";
 import { el } from "../app/app";
 import { row } from "../app/parts";
-import { commit } from "../build/frame";
-import type { Sheet, SheetResource } from "../rules/types";
 import { chipRow } from "./featurenode";
+import { commit } from "./frame";
 import { resourceAction } from "./resources/actions";
 import { poolButton } from "./resources/pool";
 import { ownerOf, setSpent, spentOf } from "./resources/uses";

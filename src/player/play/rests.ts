@@ -1,20 +1,21 @@
 // Short and long rests, and Hit Dice. Never during a fight, and never a long one for the dead.
+
+import { fmtMod } from "../../catalogue/data";
+import { isDead } from "../../character/record";
+import type { CharacterRecord } from "../../character/types";
 import type { RestKind } from "../../core/bus/types";
+import { feel } from "../../feel/feel";
+import { moment, type RestCount, restSummary } from "../../feel/moments";
+import { loadSheet } from "../../rules/sheet";
+import type { Sheet } from "../../rules/types";
 import { char, el } from "../app/app";
 import { hooks } from "../app/hooks";
 import { button, hint, row } from "../app/parts";
 import { closeSheet, sheet, toast } from "../app/sheets";
-import { commit, noteOpen } from "../build/frame";
-import { fightOn, hasResourceful, hdLog, inspirationName, REST_BLOCKED, sendRest } from "../build/rest";
-import { isDead } from "../character/record";
-import type { CharacterRecord } from "../character/types";
-import { fmtMod } from "../data/data";
-import { feel } from "../feel/feel";
-import { moment, type RestCount, restSummary } from "../feel/moments";
-import { currentHp } from "../rolls/hp/rules";
 import { rollAndReport } from "../rolls/report";
-import { loadSheet } from "../rules/sheet";
-import type { Sheet } from "../rules/types";
+import { commit, noteOpen } from "./frame";
+import { currentHp } from "./hp/rules";
+import { fightOn, hasResourceful, hdLog, inspirationName, REST_BLOCKED, sendRest } from "./rests/rest";
 import { countFor, diceLeft, diceOf, restLong, restShort, spendDie } from "./rests/rules";
 
 /** What the character of this sheet has now, to be compared after a rest. */

@@ -1,10 +1,11 @@
 // A tab that shows the open character's sheet: drawn anew after every change, while the player goes on as if nothing had
 // been replaced.
+
+import { buildSheet, loadRefs } from "../../rules/sheet";
+import type { Sheet } from "../../rules/types";
 import { char, clear } from "../app/app";
 import { card, hint } from "../app/parts";
 import type { TabModule } from "../app/tabs";
-import { buildSheet, loadRefs } from "../rules/sheet";
-import type { Sheet } from "../rules/types";
 
 /** What makes one tab differ from another. */
 export interface SheetTabPlan {

@@ -1,8 +1,9 @@
 // Which of the character's classes each chosen spell belongs to.
+
+import { materialize } from "../../character/spellstore";
+import type { Sheet } from "../../rules/types";
 import { char } from "../app/app";
 import { markDirtySilently } from "../app/save";
-import { materialize } from "../character/spellstore";
-import type { Sheet } from "../rules/types";
 
 /**
  * Gives every spell of the open character to one of its classes and notes on the sheet whether that was a guess. True when

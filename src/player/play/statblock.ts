@@ -1,16 +1,17 @@
 // The Player's one view of a creature's statistics, with dice to tap. Rows of packs are not trusted: a malformed part costs
 // only itself.
+
+import { ABILS, crText, findDice, fmtMod, loadFailed, loadMonsters, mod } from "../../catalogue/data";
+import { packMark } from "../../catalogue/packs";
+import type { MonsterRow } from "../../catalogue/rows";
+import { isRecord } from "../../character/values";
 import type { Footprint } from "../../core/board/types";
 import { asText } from "../../core/geo";
 import { el } from "../app/app";
 import { button, hint, row as inRow } from "../app/parts";
 import { sheet, toast } from "../app/sheets";
-import { kv, markChip, modText, prose } from "../build/frame";
-import { isRecord } from "../character/values";
-import { ABILS, crText, findDice, fmtMod, loadFailed, loadMonsters, mod } from "../data/data";
-import { packMark } from "../data/packs";
-import type { MonsterRow } from "../data/rows";
 import { diceChip, rollAndReport } from "../rolls/report";
+import { kv, markChip, modText, prose } from "./frame";
 
 // ---------------------------------------------------------------- finding one
 

@@ -1,5 +1,5 @@
 // The open character's initiative, the same from every button that rolls it.
-import type { Sheet } from "../rules/types";
+import type { Sheet } from "../../rules/types";
 import { rollModeWith } from "./modes";
 import { rollAndReport } from "./report";
 import type { RollResult } from "./rolls";

@@ -1,5 +1,7 @@
 // What the open character's own conditions do to its rolls. They are read off its token on the board; without one, the
 // conditions that the player keeps on the sheet count.
+
+import type { AbilityKey } from "../../catalogue/rows";
 import { markDice } from "../../combat/buffs";
 import { attackMode, checkMode, saveMode } from "../../combat/modes";
 import { CONDS } from "../../core/board/limits";
@@ -7,7 +9,6 @@ import type { ConditionEntry, ConditionId, Mini } from "../../core/board/types";
 import type { PairOptions } from "../../core/physdice";
 import { char } from "../app/app";
 import { ownToken } from "../app/header/seat";
-import type { AbilityKey } from "../data/rows";
 import { type ModeChoice, rollAsk } from "./rolls";
 
 /** The rolls that conditions bear on. Initiative is a check. */

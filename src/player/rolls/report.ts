@@ -1,10 +1,10 @@
 // Every roll of the Player ends here: it goes to the DM, the dice fly, the card shows it and the history keeps it.
 import type { MessageOf } from "../../core/bus/types";
 import type { PairOptions } from "../../core/physdice";
+import { naturalD20, play } from "../../feel/tray";
+import type { RollTraits } from "../../rules/types";
 import { bus, char, el } from "../app/app";
 import { toast } from "../app/sheets";
-import { naturalD20, play } from "../feel/tray";
-import type { RollTraits } from "../rules/types";
 import { restartAfterThrow, showRollCard } from "./rollcard";
 import {
   canReenter,

@@ -1,6 +1,7 @@
 // What an entry says about itself in a list, and what a search finds it by.
+
+import { crText } from "../../../catalogue/data";
 import { record } from "../../../core/board/read";
-import { crText } from "../../../player/data/data";
 import { featWords } from "../backgrounds";
 import type { CorpusRecord, KindId } from "../corpus";
 import { listOf, numberOf, recordsOf, textOf, textsOf } from "../fields";

@@ -1,7 +1,7 @@
 // What the entries of a kind are filtered and sorted by, read from a row.
 import { oneOf } from "../../../core/board/read";
 import type { AbilityCode } from "../../../core/board/types";
-import type { DamageType } from "../../../player/rules/types";
+import type { DamageType } from "../../../rules/types";
 import type {
   AlignmentName,
   CastTimeId,

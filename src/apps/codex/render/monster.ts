@@ -1,6 +1,7 @@
 // A creature's stat block.
+
+import { ABILS, crText } from "../../../catalogue/data";
 import { record as fieldsOf } from "../../../core/board/read";
-import { ABILS, crText } from "../../../player/data/data";
 import { el, h } from "../../shared/shell";
 import type { CorpusRecord } from "../corpus";
 import { listOf, numberOf, textOf, textsOf } from "../fields";

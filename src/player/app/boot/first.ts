@@ -1,5 +1,5 @@
 // Which character the page opens with.
-import { PROVISIONAL_RE } from "../../character/record";
+import { PROVISIONAL_RE } from "../../../character/record";
 import { char, playerMode } from "../app";
 import { readKey } from "../device";
 import { deviceCopyOf, unsentIds } from "../devicecopy";

@@ -1,8 +1,8 @@
 // A character file's text into the store, where nothing is written over unless the player chose that.
-import { freeCharacterId, parseCharacterFile } from "../../character/file";
-import { fail, type OnCollision, ok, type StoreResult } from "../../character/store";
-import { takenSentence } from "../../character/store/capabilities";
-import type { CharacterRecord } from "../../character/types";
+import { freeCharacterId, parseCharacterFile } from "../../../character/file";
+import { fail, type OnCollision, ok, type StoreResult } from "../../../character/store";
+import { takenSentence } from "../../../character/store/capabilities";
+import type { CharacterRecord } from "../../../character/types";
 import { listCharactersStrict, store, storeCapabilities } from "../app";
 
 /** A character that was stored, with the id it got. */

@@ -1,8 +1,9 @@
 // The sheet that writes a character to a file and reads one back.
+
+import { characterFile, MAX_CHARACTER_FILE } from "../../../character/file";
+import { fail, mb, type OnCollision } from "../../../character/store";
+import type { CharacterRecord } from "../../../character/types";
 import { chooseFile } from "../../../link/native";
-import { characterFile, MAX_CHARACTER_FILE } from "../../character/file";
-import { fail, mb, type OnCollision } from "../../character/store";
-import type { CharacterRecord } from "../../character/types";
 import { char, storeCapabilities } from "../app";
 import { hooks } from "../hooks";
 import { button, card, hint, row, telling } from "../parts";

@@ -1,9 +1,10 @@
 // Text files out of the app: through the native shell's Save dialog where there is one, else as a download.
+
+import { characterFile, type TextFile } from "../../../character/file";
+import { storeErrorText } from "../../../character/store";
+import type { CharacterRecord } from "../../../character/types";
 import type { DialogOutcome, Outcome } from "../../../core/outcome";
 import { call, download, isNative } from "../../../link/native";
-import { characterFile, type TextFile } from "../../character/file";
-import { storeErrorText } from "../../character/store";
-import type { CharacterRecord } from "../../character/types";
 import { char } from "../app";
 
 /** The shell's words for a refused save, and what the player reads. */

@@ -1,4 +1,4 @@
-import type { Edition } from "../../data/rows";
+import type { Edition } from "../../../catalogue/rows";
 
 /** The 2014 rules: each level brings its effect on top of the lower ones'. */
 const CLASSIC_LEVELS = [

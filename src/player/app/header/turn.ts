@@ -1,7 +1,7 @@
 // The line that says which round it is and whose turn.
-import { isDead } from "../../character/record";
+import { isDead } from "../../../character/record";
+import { loadSheet } from "../../../rules/sheet";
 import { rollInitiative } from "../../rolls/initiative";
-import { loadSheet } from "../../rules/sheet";
 import { $, board, char, el, storeCapabilities } from "../app";
 import { button } from "../parts";
 import { toast } from "../sheets";

@@ -1,6 +1,6 @@
 // A character of this device as a copy at the table. It only reads the device, and writes at the table what was asked for.
-import { characterSummary, freeCharacterId } from "../../character/file";
-import { displayName } from "../../character/record";
+import { characterSummary, freeCharacterId } from "../../../character/file";
+import { displayName } from "../../../character/record";
 import {
   type CharacterListing,
   fail,
@@ -11,8 +11,8 @@ import {
   type StoreRefusal,
   type StoreResult,
   storeErrorText,
-} from "../../character/store";
-import type { CharacterRecord } from "../../character/types";
+} from "../../../character/store";
+import type { CharacterRecord } from "../../../character/types";
 
 /** What this device is called in sentences: "this device". */
 export const DEVICE_LABEL = "this device";

@@ -1,4 +1,8 @@
 // A character on its way to another app, as a file or as a code to paste.
+
+import { characterFile } from "../../../character/file";
+import { storeErrorText } from "../../../character/store";
+import type { CharacterRecord } from "../../../character/types";
 import { APPS } from "../../../core/apps";
 import type { DialogOutcome } from "../../../core/outcome";
 import type { SpaceId } from "../../../core/settings";
@@ -6,9 +10,6 @@ import * as family from "../../../link/family";
 import * as link from "../../../link/link";
 import { isNative, type OutgoingFile, type ShareRoad, sendTo, share } from "../../../link/native";
 import { suiteOn } from "../../../link/suite";
-import { characterFile } from "../../character/file";
-import { storeErrorText } from "../../character/store";
-import type { CharacterRecord } from "../../character/types";
 import { el } from "../app";
 import { button, card, hint, row, telling } from "../parts";
 import { toast } from "../sheets";

@@ -1,7 +1,7 @@
 // Taking up the copies that this device keeps of a character: from before a reload, or of another window.
-import { normalizeCharacterClasses } from "../../character/charmodel";
-import { migrate } from "../../character/record";
-import type { CharacterRecord } from "../../character/types";
+import { normalizeCharacterClasses } from "../../../character/charmodel";
+import { migrate } from "../../../character/record";
+import type { CharacterRecord } from "../../../character/types";
 import { type DeviceCopy, dropKeptCopy, type KeptCopy, linksOf, touch } from "../devicecopy";
 import { hooks } from "../hooks";
 import { same } from "../merge";

@@ -10,8 +10,9 @@
 //
 // That covers every case alike: a write refused as stale, a lost or late answer, a last write of a page that has gone, a
 // copy kept on the device, and another window of the device that took up this window's copy.
+
+import type { CharacterRecord } from "../../../character/types";
 import { newId } from "../../../core/geo";
-import type { CharacterRecord } from "../../character/types";
 import { copyOf, isEdited, mergeEdits } from "../merge";
 
 /** A state that has left the page, so that the table may come to hold it without this page hearing of it. */

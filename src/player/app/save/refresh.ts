@@ -1,9 +1,9 @@
 // Taking in what the store holds, without losing what it lacks.
-import { normalizeCharacterClasses } from "../../character/charmodel";
-import { migrate, PROVISIONAL_RE } from "../../character/record";
-import type { StoreResult } from "../../character/store";
-import type { CharacterRecord } from "../../character/types";
-import { isRecord } from "../../character/values";
+import { normalizeCharacterClasses } from "../../../character/charmodel";
+import { migrate, PROVISIONAL_RE } from "../../../character/record";
+import type { StoreResult } from "../../../character/store";
+import type { CharacterRecord } from "../../../character/types";
+import { isRecord } from "../../../character/values";
 import { fire, store } from "../app";
 import { hooks } from "../hooks";
 import { copyOf, isEdited, same } from "../merge";

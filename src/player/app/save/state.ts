@@ -1,6 +1,6 @@
 // The characters whose saving this page looks after: the open one, and any that was left before all of it was stored.
-import { PROVISIONAL_RE } from "../../character/record";
-import type { CharacterRecord } from "../../character/types";
+import { PROVISIONAL_RE } from "../../../character/record";
+import type { CharacterRecord } from "../../../character/types";
 import { $, char, playerMode, store } from "../app";
 import {
   type DeviceCopy,

@@ -1,5 +1,5 @@
 // Getting a character's edits into the store: when, how often, and what becomes of each answer.
-import { fail, type SaveAnswer, type StoreRefusal, type StoreResult } from "../../character/store";
+import { fail, type SaveAnswer, type StoreRefusal, type StoreResult } from "../../../character/store";
 import { store } from "../app";
 import { hooks } from "../hooks";
 import { copyOf } from "../merge";

@@ -4,8 +4,8 @@ import type { TabId, TabModule } from "../tabs";
 
 /** How to load each tab. One without an entry is not in this version: its button stays hidden. */
 export const ROOMS: Map<TabId, () => Promise<TabModule>> = new Map([
-  ["character", () => import("../../play/character")],
-  ["abilities", () => import("../../play/abilities")],
+  ["character", () => import("../../play/sheet")],
+  ["abilities", () => import("../../play/traits")],
   ["skills", () => import("../../play/skills")],
 ]);
 

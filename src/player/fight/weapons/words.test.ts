@@ -1,10 +1,10 @@
 import { describe, expect, test } from "vitest";
+import type { ItemRow } from "../../../catalogue/rows";
+import { PREGENS } from "../../../character/pregens";
+import type { WeaponRow } from "../../../character/types";
 import { unarmedWeapon } from "../../../combat/attack";
-import { PREGENS } from "../../character/pregens";
-import type { WeaponRow } from "../../character/types";
-import type { ItemRow } from "../../data/rows";
-import { computeAttack } from "../../rules/attack";
-import { feat, type Someone, scores, sheetOf } from "../../rules/sheet.fixture";
+import { computeAttack } from "../../../rules/attack";
+import { feat, type Someone, scores, sheetOf } from "../../../rules/sheet.fixture";
 import { weaponFromItem } from "../weaponrow";
 import { damageOf, damageText, gripsOf, styleSources, styleStatus, weaponFacts } from "./words";
 

@@ -1,12 +1,13 @@
 // The words and expressions of the attacks card. Pure.
+
+import { fmtMod } from "../../../catalogue/data";
+import type { WeaponRow } from "../../../character/types";
 import type { AttackNumbers } from "../../../combat/attack";
 import { attacksPerAction } from "../../../combat/options";
 import { diceText } from "../../../combat/rules";
-import type { WeaponRow } from "../../character/types";
-import { fmtMod } from "../../data/data";
-import { computeAttack } from "../../rules/attack";
-import { styleSourceLabel } from "../../rules/tables";
-import type { Sheet, StyleEntry } from "../../rules/types";
+import { computeAttack } from "../../../rules/attack";
+import { styleSourceLabel } from "../../../rules/tables";
+import type { Sheet, StyleEntry } from "../../../rules/types";
 
 /** What decides an attack, fact by fact: "STR +3", "slashing", "two-handed", "martial". */
 export function weaponFacts(s: Sheet, w: WeaponRow, n: AttackNumbers): string[] {

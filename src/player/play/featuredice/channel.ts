@@ -1,6 +1,6 @@
 // Channel Divinity among a sheet's features.
 
-import type { Sheet, SheetFeature } from "../../rules/types";
+import type { Sheet, SheetFeature } from "../../../rules/types";
 import type { ChannelDivinity } from "../featuredice";
 
 const SPENDS = /\bexpend (?:a|one) use of (?:your|this class['’]s) channel divinity\b/i;

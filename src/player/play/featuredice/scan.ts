@@ -1,5 +1,5 @@
 // The dice of a text that grow with the level or have something added to them.
-import { tableNum } from "../../rules/tables";
+import { tableNum } from "../../../rules/tables";
 import { abilityOf, bonusAt, levelOf, type Reader, withBonus } from "./sums";
 
 /** Dice as a text prints them. */

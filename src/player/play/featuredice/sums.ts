@@ -1,8 +1,8 @@
 // What feature texts add to their dice, and the save DCs that they state as sums.
-import { fmtMod } from "../../data/data";
-import type { AbilityKey, ClassRow } from "../../data/rows";
-import { classLevel } from "../../rules/tables";
-import type { Sheet } from "../../rules/types";
+import { fmtMod } from "../../../catalogue/data";
+import type { AbilityKey, ClassRow } from "../../../catalogue/rows";
+import { classLevel } from "../../../rules/tables";
+import type { Sheet } from "../../../rules/types";
 
 /** Whose feature is read. */
 export interface Reader {

@@ -1,14 +1,15 @@
 // Resources that do something when they are used.
+
+import type { CharacterRecord } from "../../../character/types";
+import type { Sheet, SheetResource } from "../../../rules/types";
 import { el } from "../../app/app";
 import { button } from "../../app/parts";
 import { toast } from "../../app/sheets";
-import { commit } from "../../build/frame";
-import type { CharacterRecord } from "../../character/types";
-import { hpBounds, takeHealing } from "../../rolls/hp";
-import { currentHp } from "../../rolls/hp/rules";
 import { rollAndReport } from "../../rolls/report";
-import type { Sheet, SheetResource } from "../../rules/types";
 import { featureRolls } from "../featuredice";
+import { commit } from "../frame";
+import { hpBounds, takeHealing } from "../hp";
+import { currentHp } from "../hp/rules";
 import { hasSpentSlots, openArcaneRecovery } from "./recovery";
 import { helpless, leftOf, ownerOf, setSpent, spentOf, useResource } from "./uses";
 

@@ -1,12 +1,13 @@
 // Pools of points, such as Lay on Hands, spent by the amount.
+
+import type { CharacterRecord } from "../../../character/types";
+import type { Sheet, SheetResource } from "../../../rules/types";
 import { el } from "../../app/app";
 import { button, hint, row } from "../../app/parts";
 import { closeSheet, sheet, toast } from "../../app/sheets";
-import { commit } from "../../build/frame";
-import type { CharacterRecord } from "../../character/types";
-import { hpBounds, takeHealing } from "../../rolls/hp";
-import { currentHp } from "../../rolls/hp/rules";
-import type { Sheet, SheetResource } from "../../rules/types";
+import { commit } from "../frame";
+import { hpBounds, takeHealing } from "../hp";
+import { currentHp } from "../hp/rules";
 import { leftOf, ownerOf, useResource } from "./uses";
 
 /** What it takes to end a poison or disease. */

@@ -1,12 +1,13 @@
 // Arcane Recovery: a wizard chooses which spent slots come back.
+
+import type { CharacterRecord } from "../../../character/types";
+import { wholeNumber } from "../../../character/values";
+import { classLevel } from "../../../rules/tables";
+import type { Sheet, SheetResource } from "../../../rules/types";
 import { el } from "../../app/app";
 import { button, hint, row } from "../../app/parts";
 import { closeSheet, sheet, toast } from "../../app/sheets";
-import { commit } from "../../build/frame";
-import type { CharacterRecord } from "../../character/types";
-import { wholeNumber } from "../../character/values";
-import { classLevel } from "../../rules/tables";
-import type { Sheet, SheetResource } from "../../rules/types";
+import { commit } from "../frame";
 import { leftOf, ownerOf, useResource } from "./uses";
 
 /** Slots of higher levels never come back this way. */

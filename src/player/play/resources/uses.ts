@@ -1,10 +1,11 @@
 // What the open character has spent of a resource, and why it may not use it now.
+
+import type { CharacterRecord } from "../../../character/types";
+import { wholeNumber } from "../../../character/values";
 import { downOf } from "../../../combat/rules";
+import { own } from "../../../rules/tables";
+import type { ResourceEntry, Sheet } from "../../../rules/types";
 import { char } from "../../app/app";
-import type { CharacterRecord } from "../../character/types";
-import { wholeNumber } from "../../character/values";
-import { own } from "../../rules/tables";
-import type { ResourceEntry, Sheet } from "../../rules/types";
 
 type Resource = Pick<ResourceEntry, "key" | "max">;
 

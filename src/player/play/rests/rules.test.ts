@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
-import type { CharacterRecord } from "../../character/types";
-import { type Someone, scores, sheetOf } from "../../rules/sheet.fixture";
-import type { Sheet } from "../../rules/types";
+import type { CharacterRecord } from "../../../character/types";
+import { type Someone, scores, sheetOf } from "../../../rules/sheet.fixture";
+import type { Sheet } from "../../../rules/types";
 import { countFor, diceLeft, restLong, restShort, spendDie } from "./rules";
 
 const hp = (given: Partial<CharacterRecord["hp"]> = {}) => ({

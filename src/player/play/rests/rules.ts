@@ -1,14 +1,15 @@
 // The rules of resting, worked on a record in place. `s` is a sheet of that record; whatever a rest or a Hit Die has changed
 // since it was drawn is read from the record itself.
-import { isDead } from "../../character/record";
-import type { CharacterRecord } from "../../character/types";
-import { wholeNumber } from "../../character/values";
-import { editionOf } from "../../data/data";
-import type { RestCount } from "../../feel/moments";
-import { currentHp, hpOf, setHp } from "../../rolls/hp/rules";
-import { hitDiceSpent } from "../../rules/sheet/defence";
-import { own } from "../../rules/tables";
-import type { Sheet } from "../../rules/types";
+
+import { editionOf } from "../../../catalogue/data";
+import { isDead } from "../../../character/record";
+import type { CharacterRecord } from "../../../character/types";
+import { wholeNumber } from "../../../character/values";
+import type { RestCount } from "../../../feel/moments";
+import { hitDiceSpent } from "../../../rules/sheet/defence";
+import { own } from "../../../rules/tables";
+import type { Sheet } from "../../../rules/types";
+import { currentHp, hpOf, setHp } from "../hp/rules";
 
 type HitDice = Pick<Sheet, "level" | "hitDicePool" | "hitDie" | "hpMax">;
 

@@ -1,7 +1,8 @@
 // The drawer's two lists for each character: the rolls it made, and those it has saved. They never leave this device. What
 // storage holds in another form counts as none, and is written over with the next change.
+
+import { isRecord } from "../../../character/values";
 import { readKey, writeKey } from "../../app/device";
-import { isRecord } from "../../character/values";
 import type { SavedRoll } from "../dice";
 import { forgetRolls, type RollHistoryEntry, recentRolls } from "../report";
 

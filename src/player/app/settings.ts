@@ -1,0 +1,173 @@
+// The sheet for what this device prefers.
+import { isPhysical, setPhysical } from "../../core/physdice";
+import { haptic, sound } from "../../feel/feel";
+import { type DiceColor, pref, reducedMotion, setPref } from "../../feel/prefs";
+import { bodyColor, play } from "../../feel/tray";
+import { roll } from "../rolls/rolls";
+import { el } from "./app";
+import { familyList, takesHeroes } from "./linkapps";
+import { button, card, hint } from "./parts";
+import { sheet, toast } from "./sheets";
+
+/** Opens the sheet over any open one. */
+export function openSettings(): void {
+  sheet("Settings", (body) => {
+    const colours = swatches();
+    const theme = choices("theme", "Theme", { dark: "Dark", light: "Light", system: "Device" });
+    theme.addEventListener("click", colours.paint); // each theme has its own
+    const size = choices("textSize", "Text size", { normal: "Normal", large: "Large", larger: "Larger" });
+    body.append(
+      hint("Kept on this device, for every character on it."),
+      card("Look", theme, size),
+      card(
+        "Dice",
+        colours.node,
+        ...switches(),
+        button("Try a throw", () => void tryThrow(), "rolls block"),
+      ),
+      family(),
+    );
+  });
+}
+
+// ---------------------------------------------------------------- one of several
+
+/** A row of buttons of which one is on. `words` names each value. */
+function choices<Key extends "theme" | "textSize" | "diceColor">(
+  key: Key,
+  label: string,
+  words: Record<ReturnType<typeof pref<Key>>, string>,
+): HTMLElement {
+  const values = Object.keys(words) as ReturnType<typeof pref<Key>>[];
+  const group = el("div", "seg");
+  const mark = () => {
+    for (const [i, value] of values.entries())
+      group.children[i]?.setAttribute("aria-checked", `${pref(key) === value}`);
+  };
+  for (const value of values) {
+    const choice = button(words[value], () => {
+      setPref(key, value);
+      haptic("select");
+      mark();
+    });
+    choice.setAttribute("role", "radio");
+    group.append(choice);
+  }
+  group.setAttribute("role", "radiogroup");
+  group.ariaLabel = label;
+  mark();
+  const made = el("div", "choice");
+  made.append(el("span", null, label), group);
+  return made;
+}
+
+/** The colours of the dice, each with a chip that shows it as the theme in force has it. */
+function swatches(): { node: HTMLElement; paint: () => void } {
+  const words: Record<DiceColor, string> = {
+    bone: "Bone",
+    oxblood: "Oxblood",
+    slate: "Slate",
+    umber: "Umber",
+    verdigris: "Verdigris",
+    brass: "Brass",
+  };
+  const node = choices("diceColor", "Dice colour", words);
+  const chips = Object.entries(words).map(([colour, name], i) => {
+    const choice = node.querySelectorAll("button")[i]!;
+    const chip = el("span", "swatch");
+    choice.title = name;
+    choice.prepend(chip);
+    return { chip, colour: colour as DiceColor };
+  });
+  const paint = () => {
+    for (const { chip, colour } of chips) chip.style.background = bodyColor(colour);
+  };
+  node.classList.add("swatches");
+  paint();
+  return { node, paint };
+}
+
+// ---------------------------------------------------------------- on or off
+
+function switches(): HTMLElement[] {
+  const thrown = reducedMotion()
+    ? "Your device asks for reduced motion, so results show without the throw."
+    : "Every roll tumbles onto the screen and lands on what you rolled. Tap to skip.";
+  const soundOn = (on: boolean) => {
+    setPref("diceSound", on);
+    if (on) sound("settle");
+  };
+  const hapticsOn = (on: boolean) => {
+    setPref("haptics", on);
+    if (on) haptic("success");
+  };
+  return [
+    toggle("Throw the dice", thrown, pref("diceAnim"), (on) => setPref("diceAnim", on)),
+    toggle(
+      "Sound",
+      "Dice clatter, crits, hits and healing. Made on the device, nothing downloaded.",
+      pref("diceSound"),
+      soundOn,
+    ),
+    volume(),
+    toggle("Vibration", "A buzz on each bounce, a crit, a hit and your turn.", pref("haptics"), hapticsOn),
+    toggle(
+      "Physical dice",
+      "Roll your own dice and type what they show; the app adds it up.",
+      isPhysical(),
+      setPhysical,
+    ),
+  ];
+}
+
+function toggle(words: string, why: string, isOn: boolean, write: (on: boolean) => void): HTMLElement {
+  const box = el("input");
+  Object.assign(box, { type: "checkbox", checked: isOn });
+  box.setAttribute("role", "switch");
+  box.addEventListener("change", () => {
+    write(box.checked);
+    haptic("select");
+  });
+  const text = el("span");
+  text.append(el("b", null, words), el("br"), el("span", "hint", why));
+  const made = el("label", "line switch");
+  made.append(text, box);
+  return made;
+}
+
+function volume(): HTMLElement {
+  const slider = el("input");
+  Object.assign(slider, { type: "range", min: 0, max: 100, step: 5, ariaLabel: "Sound volume" });
+  slider.value = `${Math.round(pref("volume") * 100)}`;
+  slider.addEventListener("change", () => {
+    setPref("volume", Number(slider.value) / 100);
+    sound("bounce");
+  });
+  const made = el("div", "line");
+  made.append(el("b", null, "Volume"), slider);
+  return made;
+}
+
+// ---------------------------------------------------------------- trying it out
+
+async function tryThrow(): Promise<void> {
+  const res = roll("1d20+1d6+1d8");
+  if (!res || (await play(res, "roll"))) return;
+  const [d20, d6, d8] = res.rolls;
+  toast(`Rolled ${d20}, ${d6} and ${d8} - the throw is off${reducedMotion() ? " (reduced motion)" : ""}`);
+}
+
+// ---------------------------------------------------------------- the other apps
+
+function family(): HTMLElement {
+  const isSuite = globalThis.JW_SUITE === true;
+  const heading = isSuite ? "Everything in Kestrelon" : "More Kestrelon apps";
+  const list = el("div");
+  list.setAttribute("role", "group");
+  list.ariaLabel = heading;
+  void familyList(list);
+  const how = isSuite
+    ? "Run the game, play solo, put a map on the table or look up any rule. Switch with the logos at the top; a hero you send to DM or Solo from Export is waiting there."
+    : "They work with this one: send a hero to Kestrelon DM or Solo from Export or import a file, and it comes back the same way.";
+  return card(heading, ...(takesHeroes() ? [hint(how)] : []), list);
+}

@@ -1,0 +1,248 @@
+// What the guided build, its pickers, the level-up window and the Sheet tab's cards share: the one way to report an edit,
+// and what cards and rows are drawn with. It knows no screen, so that every screen may load it.
+
+import { fmtMod } from "../../catalogue/data";
+import type { PackMark } from "../../catalogue/packs";
+import { choiceRows, useHelpers } from "../../rules/choicecards";
+import { splitFeatureText } from "../../rules/tables";
+import type { ChoiceRecord, Sheet, SheetWarning } from "../../rules/types";
+import { char, el, pressable } from "../app/app";
+import { button, card as cardOf } from "../app/parts";
+import { markDirty } from "../app/save";
+import { toast } from "../app/sheets";
+import { type ModeChoice, ROLL_MODES } from "../rolls/rolls";
+
+// ---------------------------------------------------------------- edits and repaints
+
+let wizPaint: (() => void) | null = null;
+let isAsked = false;
+
+/**
+ * Reports an edit made in place on the open character: it is saved, and the build and the open tab are drawn again, once for
+ * all edits of one task. The control that made it draws nothing itself.
+ */
+export function commit(): void {
+  markDirty();
+  repaintBuild();
+}
+
+/** Draws the open build again, once for all calls of one task; nothing while none is open. For news that is no edit. Never fails. */
+export function repaintBuild(): void {
+  if (!wizPaint || isAsked) return;
+  isAsked = true;
+  queueMicrotask(() => {
+    isAsked = false;
+    const typed = typedField();
+    try {
+      wizPaint?.();
+    } catch (failure) {
+      console.warn("[player] wizard repaint", failure);
+    }
+    typed?.();
+  });
+}
+
+/** The build hands in how it is drawn when it opens, and null when it closes. */
+export function setWizPaint(paint: (() => void) | null): void {
+  wizPaint = paint;
+}
+
+/**
+ * Notes which character is open, before something is awaited. Ask the answer afterwards: false when another one is open by
+ * now, so that what arrived must be dropped. A reloaded or newly named character is still the same.
+ */
+export function noteOpen(): () => boolean {
+  const noted = char;
+  const id = noted?.id;
+  return () => char === noted || (!!id && noted.id === id && char?.id === id);
+}
+
+/** Keeps what is being typed in a field, with caret and focus, while the build is drawn again. One `key` a field of a step. */
+export function wizKey(field: HTMLInputElement, key: string): void {
+  field.dataset.wizKey = key;
+}
+
+/** The field that is being typed in, as a way to go on typing in the one that takes its place. */
+function typedField(): (() => void) | null {
+  const field = document.activeElement;
+  const key = field instanceof HTMLInputElement ? field.dataset.wizKey : undefined;
+  if (!(field instanceof HTMLInputElement) || key === undefined) return null;
+  const { value, selectionStart, selectionEnd } = field;
+  return () => {
+    const next = [...document.querySelectorAll<HTMLInputElement>("[data-wiz-key]")].find(
+      (one) => one.dataset.wizKey === key,
+    );
+    if (!next || next === field) return;
+    next.value = value;
+    next.focus({ preventScroll: true });
+    if (selectionStart !== null) next.setSelectionRange(selectionStart, selectionEnd);
+  };
+}
+
+// ---------------------------------------------------------------- cards and rows
+
+/** Rows that a picker shows at first. */
+export const PAGE = 30;
+
+/** A card, with a heading unless the title is empty. */
+export function card(title = ""): HTMLElement {
+  return cardOf(title);
+}
+
+useHelpers({ el, card, toast });
+
+/**
+ * A row for one choice: its label, a button with the value that calls `onOpen`, and `extra` behind it. `unset` marks a
+ * choice still to make, whose text then says so.
+ */
+export function chooserRow(
+  label: string,
+  valueText: string,
+  onOpen: () => void,
+  extra?: HTMLElement | null,
+  unset = false,
+): HTMLElement {
+  const made = el("div", "chooser");
+  const value = el("button", unset ? "unset" : null, valueText);
+  value.type = "button";
+  value.ariaLabel = `${label}: ${valueText}`;
+  value.addEventListener("click", onOpen);
+  made.append(el("span", "hint", label), value, ...(extra ? [extra] : []));
+  return made;
+}
+
+/** The chip on everything that comes from a content pack. Not a control. */
+export function markChip(mark: PackMark): HTMLElement {
+  const chip = el("span", "badge", mark.text);
+  chip.title = mark.note;
+  return chip;
+}
+
+/** Adds a line of label and value; none for null, an empty text or an empty list. 0 is shown. */
+export function kv(
+  box: HTMLElement,
+  key: string,
+  value: string | number | readonly (string | number)[] | null | undefined,
+): void {
+  const text = typeof value === "object" ? (value?.join(", ") ?? "") : `${value ?? ""}`;
+  if (!text) return;
+  const last = box.lastElementChild;
+  const lines = last?.matches("dl.facts") ? last : el("dl", "facts");
+  lines.append(el("dt", null, key), el("dd", null, text));
+  if (lines !== last) box.append(lines);
+}
+
+/** A modifier as screens show it, with a true minus sign. Dice and spoken names keep the hyphen of `fmtMod`. */
+export function modText(mod: number): string {
+  return fmtMod(mod).replace("-", "−");
+}
+
+/** A figure over its word. With `onTap` it throws dice, and `name` says which. */
+export function tile(figure: string | number, word: string, onTap?: () => void, name?: string): HTMLElement {
+  const made = el("div", "tile");
+  made.append(el("b", "fig", figure), el("span", "lab", word));
+  if (!onTap) return made;
+  made.classList.add("rolls");
+  made.addEventListener("click", onTap);
+  return pressable(made, name);
+}
+
+/** The choice of disadvantage, neither or advantage, in long or short words. A tap marks nothing itself: see `showMode`. */
+export function modeRow(words: "long" | "short", now: ModeChoice, onPick: (mode: ModeChoice) => void): HTMLElement {
+  const made = el("div", "seg modes");
+  made.setAttribute("role", "group");
+  made.ariaLabel = "Roll mode";
+  for (const [value, long, short] of ROLL_MODES) {
+    const choice = button(words === "long" ? long : short, () => onPick(value));
+    if (words === "short") choice.ariaLabel = long;
+    made.append(choice);
+  }
+  showMode(made, now);
+  return made;
+}
+
+/** Marks the choice in force on a row that `modeRow` made. */
+export function showMode(row: Element, now: ModeChoice): void {
+  for (const [i, [value]] of ROLL_MODES.entries()) {
+    const choice = row.children[i];
+    choice?.classList.toggle("active", value === now);
+    choice?.setAttribute("aria-pressed", `${value === now}`);
+  }
+}
+
+/** The name that a paragraph of rules may open with: "Temporary Hit Points.", "Poison (cost: 1d6)." */
+const OPENING =
+  /^[A-Z][\w'’-]*(?: (?:(?:a|an|and|for|from|in|of|on|or|the|to|with) )*[A-Z\d][\w'’-]*){0,4}(?: \([^()\n]{1,30}\))?\.(?= )/;
+
+function paragraph(text: string): HTMLElement {
+  const [name = ""] = OPENING.exec(text) ?? [];
+  const made = el("p");
+  made.append(...(name ? [el("b", null, name)] : []), text.slice(name.length));
+  return made;
+}
+
+/** Rules text as paragraphs and tables. */
+export function prose(text: string): HTMLElement {
+  const made = el("div", "reading");
+  for (const part of text.split(/\r?\n[ \t]*\r?\n/)) {
+    const lines = part.trim().split(/\r?\n/);
+    const from = lines.findIndex((line, i) => line.includes("|") && lines[i + 1]?.includes("|"));
+    const said = from < 0 ? lines : lines.slice(0, from);
+    if (said.join("")) made.append(paragraph(said.join("\n")));
+    if (from >= 0) made.append(table(lines.slice(from)));
+  }
+  return made;
+}
+
+/** Lines with " | " between their cells, the head first. */
+function table(lines: readonly string[]): HTMLTableElement {
+  const made = el("table");
+  for (const [i, line] of lines.entries()) {
+    const cells = line.split("|").map((cell) => el(i ? "td" : "th", null, cell.trim()));
+    made.insertRow().append(...cells);
+  }
+  return made;
+}
+
+/** A feature: its name, the line that tells its origin, and its rules. */
+export function featBox(title: string, text?: string | null): HTMLElement {
+  const made = el("div", "stack");
+  const { meta, body } = splitFeatureText(text);
+  made.append(el("b", null, title));
+  if (meta) made.append(el("p", "hint tight", meta));
+  if (body) made.append(prose(body));
+  return made;
+}
+
+/** Opens the sheet that holds `body` at full height, however short its list is. */
+export function tallSheet(body: HTMLElement): void {
+  body.closest(".sheet")?.classList.add("tall");
+}
+
+/** Adds the sheet's warnings that belong at this place. `skipUnset` leaves out those that only say that nothing is chosen. */
+export function sheetWarnings(
+  box: HTMLElement,
+  s: Pick<Sheet, "warningsAt">,
+  at: SheetWarning["at"],
+  skipUnset = false,
+): void {
+  for (const { at: place, text, unset } of s.warningsAt) {
+    if (place === at && !(skipUnset && unset)) box.append(el("p", "hint warn", sentence(text)));
+  }
+}
+
+/** A text with a capital in front and a full stop behind. */
+function sentence(text: string): string {
+  return `${text.charAt(0).toUpperCase()}${text.slice(1)}${/[.!?]$/.test(text) ? "" : "."}`;
+}
+
+/** Adds a card for each choice that the character owes on a step and that has values to offer. */
+export function choiceStep(pane: HTMLElement, s: Sheet, step: ChoiceRecord["step"]): void {
+  const store = (id: string, values: string[]) => {
+    if (!char) return;
+    char.choices ??= {};
+    char.choices[id] = values;
+    commit();
+  };
+  if (char) pane.append(...choiceRows(char, s, step, store));
+}

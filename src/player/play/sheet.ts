@@ -1,0 +1,200 @@
+// The Sheet tab: the open character as it is played.
+
+import { ABIL_NAMES, ABILS, fmtMod } from "../../catalogue/data";
+import type { AbilityKey } from "../../catalogue/rows";
+import { downOf } from "../../combat/rules";
+import { speedNote } from "../../rules/load";
+import type { Sheet } from "../../rules/types";
+import { char, el, onBoard } from "../app/app";
+import { hooks } from "../app/hooks";
+import { button, card, hint, row } from "../app/parts";
+import { ROOMS } from "../app/tabs/rooms";
+import { attacksCard } from "../fight/weapons";
+import { rollInitiative } from "../rolls/initiative";
+import { conditionNote, hasDmToken, rollModeWith } from "../rolls/modes";
+import { rollAndReport } from "../rolls/report";
+import type { ModeChoice } from "../rolls/rolls";
+import { inspirationRow } from "./defense";
+import { modeRow, modText, repaintBuild, showMode, tile } from "./frame";
+import { applyDeathSave } from "./hp";
+import { confirmLongRest, doRest, hitDieButtons } from "./rests";
+import { fightOn, hdLog, REST_BLOCKED } from "./rests/rest";
+import { sheetTab } from "./sheettab";
+import { syncSpellOwners } from "./spellsummary";
+
+const tab = sheetTab({
+  draw,
+  get nobody() {
+    return `Tap the name at the top to pick ${hooks.openBuild ? "or create " : ""}a character.`;
+  },
+  failed: "Character data unavailable",
+});
+
+/** Keeps the tab's pane and draws it. */
+export const init = tab.init;
+
+/** Does nothing: nothing is kept that could grow old. */
+export const invalidate = tab.invalidate;
+
+/** Draws the tab afresh, over the old content and at the same place. Only the newest repaint draws. */
+export function refresh(): void {
+  repaintBuild(); // both edit the same character
+  tab.refresh();
+}
+
+function draw(s: Sheet): HTMLElement[] {
+  if (syncSpellOwners(s)) repaintBuild();
+  return [...downCard(), tableCard(s), attacksCard(s, refresh), restCard(s), featsCard(s)];
+}
+
+// ---------------------------------------------------------------- at 0 hit points
+
+/** What a character at 0 hit points, or a dead one, has to know first. */
+function downCard(): HTMLElement[] {
+  const down = downOf(char);
+  if (!down) return [];
+  const title = down.dead ? "Dead" : `Unconscious - ${down.stable ? "stable" : "dying"}`;
+  const made = card(title, el("p", null, `Death saves: ${down.s} of 3 succeeded · ${down.f} of 3 failed`));
+  made.classList.add("warn");
+  if (down.stable) made.append(hint("Stable: no more death saves. Any healing brings you back up."));
+  if (!down.dead && !down.stable) {
+    made.append(
+      hint(
+        "At 0 hit points you are unconscious. Roll a death save at the start of each of your turns: 10 or higher succeeds, a 1 counts as two failures, a 20 brings you back with 1 hit point.",
+      ),
+      button("Roll death save", () => void rollDeathSave(), "rolls primary block"),
+    );
+  }
+  return [made];
+}
+
+async function rollDeathSave(): Promise<void> {
+  const down = downOf(char); // healing may have come while the button stood
+  const isDue = down && !down.dead && !down.stable;
+  const res = isDue ? await rollAndReport("1d20", "death save") : null;
+  if (res) applyDeathSave(res, char?.hp.cur);
+  else refresh();
+}
+
+// ---------------------------------------------------------------- at the table
+
+function tableCard(s: Sheet): HTMLElement {
+  const figures = el("div", "tiles");
+  figures.append(
+    tile(modText(s.prof), "PROF"),
+    tile(modText(s.init), "INIT", () => void rollInitiative(s), `Roll initiative, ${fmtMod(s.init)}`),
+    tile(s.passive.perception, "PASSIVE PERC"),
+  );
+  const made = card("At the table", figures, inspirationRow(s));
+  made.classList.add("long");
+  const slowed = speedNote(s);
+  const more = ROOMS.has("inventory") ? " The Pack tab shows what you carry." : "";
+  if (slowed) made.append(hint(`Speed ${s.speed} ft - ${slowed}.${more}`));
+  made.append(hint("INIT · tap to roll initiative"), ...savingThrows(s));
+  return made;
+}
+
+function savingThrows(s: Sheet): HTMLElement[] {
+  let mode: ModeChoice = 0; // for the next save only
+  const modes = modeRow("long", mode, (picked) => choose(picked));
+  const choose = (picked: ModeChoice) => {
+    mode = picked;
+    showMode(modes, mode);
+  };
+  const rollSave = (ability: AbilityKey) => {
+    const { why, ...how } = rollModeWith(mode, "save", ability);
+    choose(0);
+    const save = s.saves[ability];
+    const label = `${ABIL_NAMES[ability]} save${why && ` (${why})`}`;
+    void rollAndReport(`1d20${fmtMod(save)}`, "save", label, how);
+  };
+
+  const tiles = el("div", "tiles");
+  tiles.append(
+    ...ABILS.map((ability) => {
+      const [save, isTrained] = [s.saves[ability], s.saveProf[ability]];
+      const name = `Roll ${ABIL_NAMES[ability]} save, ${fmtMod(save)}${isTrained ? ", proficient" : ""}`;
+      const made = tile(modText(save), ability.toUpperCase(), () => rollSave(ability), name);
+      made.classList.toggle("trained", isTrained);
+      const parts = [isTrained && "prof", s.saveAura > 0 && `+${s.saveAura} aura`];
+      made.append(el("small", null, parts.filter(Boolean).join(" ")));
+      return made;
+    }),
+  );
+  const notes = new Set(ABILS.map((ability) => conditionNote("save", ability)).filter(Boolean));
+  const title = hint("SAVING THROWS · tap to roll");
+  title.classList.add("apart");
+  return [
+    title,
+    modes,
+    ...(notes.size ? [hint(`${[...notes].join(" · ")}${hasDmToken() ? " (from the DM)" : ""}`)] : []),
+    ...(s.saveAuraMax > 0 ? [hint(auraWords(s))] : []),
+    tiles,
+  ];
+}
+
+function auraWords({ saveAura, hpCur }: Sheet): string {
+  if (saveAura > 0) return `Aura of Protection: +${saveAura} on every save (included below).`;
+  return `Aura of Protection: off${hpCur === 0 ? " while you are unconscious" : ""}.`;
+}
+
+// ---------------------------------------------------------------- rest
+
+let drawnInFight: boolean | null = null; // whether a fight was on when the card was last drawn
+
+// Of everything that happens on the board, only a fight that starts or ends changes the card.
+onBoard(() => {
+  if (drawnInFight !== null && drawnInFight !== fightOn() && char) refresh();
+});
+
+function restCard(s: Sheet): HTMLElement {
+  const isFighting = fightOn();
+  drawnInFight = isFighting;
+  const rests = [
+    button("Short rest", () => doRest(s, "short"), "wide"),
+    button("Long rest", () => confirmLongRest(s), "wide"),
+  ];
+  for (const rest of rests) {
+    rest.disabled = isFighting;
+    if (isFighting) rest.title = REST_BLOCKED;
+  }
+  const made = card("Rest", row(...rests));
+  if (isFighting) made.append(hint(`${REST_BLOCKED} - rest when the DM ends it.`));
+  const dice = row(...hitDieButtons(s), el("span", null, `Hit Dice: ${s.hdLeft} of ${s.level} left`));
+  dice.classList.add("spread");
+  made.append(dice, ...spentDice(s), hint(restWords(s)));
+  return made;
+}
+
+function spentDice(s: Sheet): HTMLElement[] {
+  const spent = hdLog(s.char.id);
+  if (!spent.length) return [];
+  const rolls = spent.map(({ faces, die, con, heal }) => {
+    const bonus = con ? ` ${con < 0 ? "-" : "+"} ${Math.abs(con)}` : "";
+    return `d${faces} ${die ?? "?"}${bonus} = ${heal}`;
+  });
+  const line = el("p", null, `Spent this rest: ${rolls.join(" · ")} `);
+  line.append(el("b", null, `Healed ${spent.reduce((sum, { heal }) => sum + heal, 0)}`));
+  return [line];
+}
+
+function restWords(s: Sheet): string {
+  const dice = s.char.edition === "one" ? "every spent Hit Die" : "half your Hit Dice back";
+  const pact = s.casting?.pact ? ", and your pact slots" : "";
+  return `Long rest: full HP, all spell slots, every resource, and ${dice}. Short rest: short-rest resources${pact}; spend Hit Dice above to heal.`;
+}
+
+// ---------------------------------------------------------------- feats
+
+function featsCard(s: Sheet): HTMLElement {
+  const feats = s.featList.map(({ name, list, from }) => {
+    const made = el("div", "line");
+    const what = el("span");
+    what.append(el("b", null, `${name}${list && ` (${list})`}`));
+    const origin = `from ${s.bg?.name ?? "your background"} (background)`;
+    if (from === "background") what.append(el("br"), el("span", "hint", origin));
+    made.append(what);
+    return made;
+  });
+  return card("Feats", ...(feats.length ? feats : [hint("None yet.")]));
+}

@@ -1,0 +1,151 @@
+// What an item does to a sheet. Catalogue rows say it only in prose, which is read here as the books word it; nothing is
+// guessed from an item's rarity or kind.
+
+import type { AbilityKey, AbilityMap } from "../../catalogue/rows";
+import type { CharacterRecord, InventoryEntry, ItemSnapshot } from "../../character/types";
+import { asText } from "../../core/geo";
+import type { ItemBonus, ItemEffect } from "../types";
+
+const needsAttunement = (it: ItemSnapshot): boolean => {
+  const { attunement } = it;
+  if (typeof attunement === "boolean") return attunement;
+  return !["", "false", "no"].includes(asText(attunement).trim().toLowerCase()); // older copies hold words: "by a wizard"
+};
+
+const isWeapon = (it: ItemSnapshot): boolean => !!it.weapon_category || /weapon/i.test(it.type ?? "");
+
+const SHIELD_WORD = /(?:^|\s)shield(?=\s|,|$)/i;
+
+/** Whether an item is a shield, by its type or by the entry's name. */
+export function isShield(e: InventoryEntry): boolean {
+  return /shield/i.test(e.item?.type ?? "") || SHIELD_WORD.test(nameOf(e));
+}
+
+const isArmor = (e: InventoryEntry): boolean => /armou?r/i.test(e.item?.type ?? "") || isShield(e);
+
+const nameOf = (e: InventoryEntry): string => e.name || e.item?.name || "";
+
+/** Whether an item counts now: attuned where it asks for that, equipped otherwise; armour and shields always equipped. */
+export function itemInUse(e: InventoryEntry): boolean {
+  if (!e.item) return false;
+  return needsAttunement(e.item) ? e.attuned && (e.equipped || !isArmor(e)) : e.equipped;
+}
+
+// ---------------------------------------------------------------- reading the text
+
+const ARMOR_TEXT = /\+(\d) bonus to (?:your )?(?:AC|Armor Class)\b(?!\s+(?:against|until|if|when|for)\b)/i;
+const ARMOR_NAME = /(?:^|\s)\+(\d)(?=\s|,|$)/;
+const AC_AND_SAVES = /\+(\d) bonus to (?:your )?(?:AC|Armor Class) and saving throws/i;
+const AC_UNARMORED = /\+(\d) bonus to (?:your )?(?:AC|Armor Class) if you are wearing no armou?r and using no shield/i;
+const CHECKS_AND_SAVES = /\+(\d) bonus to ability checks and saving throws/i;
+const SAVES = /\+(\d) bonus to (?:all )?saving throws/i;
+const SPELL_ATTACK = /\+(\d) bonus to spell attack rolls/i;
+const SPELL_DC = /\+\d bonus to spell attack rolls and (?:to )?(?:the )?saving throw DCs/i;
+const SCORE =
+  /your (Strength|Dexterity|Constitution|Intelligence|Wisdom|Charisma) score (?:is|changes to|becomes) (\d{1,2})\b/i;
+
+const NOTHING: ItemEffect = { ac: 0, acNoArmor: 0, saves: 0, checks: 0, spellAtk: 0, spellDc: 0, parts: [] };
+
+function readEffect(e: InventoryEntry): ItemEffect {
+  const effect: ItemEffect = { ...NOTHING, parts: [] };
+  const text = e.item.text ?? "";
+  const bonus = (pattern: RegExp, from = text) => Number(pattern.exec(from)?.[1] ?? 0);
+  const add = (n: number, what: string, ...to: (keyof ItemBonus)[]) => {
+    for (const field of to) effect[field] += n;
+    if (n) effect.parts.push(`+${n} ${what}`);
+    return n > 0;
+  };
+
+  if (isWeapon(e.item)) {
+    add(bonus(SAVES), "saving throws", "saves"); // a Luck Blade's; what it adds to attacks is on its attack row
+    return effect;
+  }
+  if (isArmor(e)) {
+    add(bonus(ARMOR_TEXT) || bonus(ARMOR_NAME, nameOf(e)), "AC", "ac");
+    return effect;
+  }
+  if (!add(bonus(AC_AND_SAVES), "AC and saving throws", "ac", "saves"))
+    if (!add(bonus(AC_UNARMORED), "AC with no armor or shield", "acNoArmor"))
+      // "+1 Armor" in general has no type: only the armour made from it is worn.
+      add(e.item.type ? bonus(ARMOR_TEXT) : 0, "AC", "ac");
+  if (!add(bonus(CHECKS_AND_SAVES), "ability checks and saving throws", "checks", "saves") && !effect.saves)
+    add(bonus(SAVES), "saving throws", "saves");
+  if (SPELL_DC.test(text)) add(bonus(SPELL_ATTACK), "spell attack and spell save DC", "spellAtk", "spellDc");
+  else add(bonus(SPELL_ATTACK), "spell attack", "spellAtk");
+
+  const set = /potion/i.test(e.item.type ?? "") || /^\s*potion\b/i.test(nameOf(e)) ? null : SCORE.exec(text);
+  if (set) {
+    effect.setScore = { [set[1]!.slice(0, 3).toLowerCase()]: Math.min(30, Number(set[2])) };
+    effect.parts.push(`${set[1]} ${set[2]} (when yours is lower)`);
+  }
+  return effect;
+}
+
+// Every repaint asks for every item in the Pack, and a text takes long to read: the answer stays with the item for as long
+// as what it was read from is the same.
+const known = new WeakMap<ItemSnapshot, { name: string; type: unknown; text: unknown; effect: ItemEffect }>();
+
+/** What an item does to a sheet while it is in use. What a weapon adds to attacks and damage is on its attack row. */
+export function itemEffect(e: InventoryEntry | null): ItemEffect {
+  if (!e?.item) return NOTHING;
+  const { type, text } = e.item;
+  const name = nameOf(e);
+  const before = known.get(e.item);
+  if (before && before.text === text && before.name === name && before.type === type) return before.effect;
+  const effect = readEffect(e);
+  known.set(e.item, { name, type, text, effect });
+  return effect;
+}
+
+/** What an item does while it is in use, in words, with when it counts: "+1 AC and saving throws while attuned"; "" for nothing. */
+export function itemEffectText(e: InventoryEntry | null): string {
+  const { parts } = itemEffect(e);
+  if (!e || !parts.length) return "";
+  return `${parts.join("; ")} while ${needsAttunement(e.item) ? "attuned" : "equipped"}`;
+}
+
+// ---------------------------------------------------------------- all items in use
+
+const BONUSES = ["ac", "acNoArmor", "saves", "checks", "spellAtk", "spellDc"] as const;
+
+/** What the items in use add together. */
+export function itemBonuses(ch: Pick<CharacterRecord, "inventory"> | null): ItemBonus {
+  const total: ItemBonus = { ac: 0, acNoArmor: 0, saves: 0, checks: 0, spellAtk: 0, spellDc: 0 };
+  for (const e of ch?.inventory ?? []) {
+    if (!itemInUse(e)) continue;
+    const effect = itemEffect(e);
+    for (const field of BONUSES) total[field] += effect[field];
+  }
+  return total;
+}
+
+/** The highest score that an item in use sets for each ability, and the item's name. */
+export function itemScoreSets(
+  ch: Pick<CharacterRecord, "inventory"> | null,
+): Partial<AbilityMap<{ score: number; from: string }>> {
+  const sets: Partial<AbilityMap<{ score: number; from: string }>> = {};
+  for (const e of ch?.inventory ?? []) {
+    const { setScore } = itemInUse(e) ? itemEffect(e) : NOTHING;
+    for (const ability in setScore) {
+      const score = setScore[ability as AbilityKey]!;
+      if (score > (sets[ability as AbilityKey]?.score ?? 0)) sets[ability as AbilityKey] = { score, from: nameOf(e) };
+    }
+  }
+  return sets;
+}
+
+// ---------------------------------------------------------------- potions and charges
+
+/** The dice that drinking an item heals, such as "2d4+2"; "" for none. */
+export function itemHealDice(it: ItemSnapshot | null | undefined): string {
+  const dice = /\bregains? (\d+d\d+(?:\s*\+\s*\d+)?) hit points/i.exec(it?.text ?? "")?.[1] ?? "";
+  return dice.replace(/\s/g, "");
+}
+
+/** The charges that an item regains: dice, a number or "all"; "" when its text does not tell. */
+export function itemRechargeDice(it: ItemSnapshot | null | undefined): string {
+  const text = it?.text ?? "";
+  const some = /\bregains? (\d+(?:d\d+(?:\s*\+\s*\d+)?)?) (?:expended )?charges?\b/i.exec(text)?.[1];
+  if (some) return some.replace(/\s/g, "");
+  return /\bregains? all (?:of )?(?:its )?(?:expended )?charges\b/i.test(text) ? "all" : "";
+}
