@@ -204,7 +204,7 @@ export function effectsFor(opt: Option, spell?: SpellRow | null, dc?: number | n
   if (opt.kind === "attack") {
     const hit = after(text, /Hit:\s*/i);
     const save = hitSave(hit, spell ? dc : null);
-    const onHit = read(hit) ?? (save && effectOf({}));
+    const onHit = read(hit) ?? (save && !spell && effectOf({})); // what a spell does then stays with the DM
     if (!onHit) return {};
     const isOutright = read(hit.split(/\bsaving throw\b/i, 1)[0]!);
     return { onHit: { ...onHit, ...(save && { save }), ...(!isOutright && { saved: true }) } };

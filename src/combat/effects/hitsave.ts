@@ -15,9 +15,9 @@ const PRINTED = new RegExp(`\\bDC (\\d+) ${ABILITY} sav(?:e|ing throw)\\b|\\b${A
 const CAST = new RegExp(`\\b(?:makes?|succeeds? on) an? ${ABILITY} saving throw\\b`, "i");
 const DAMAGE = /\((\d*d\d+(?: ?[-+−–] ?\d+)?)\) ([a-z]+) damage\b/gi;
 
-/** The sentence in which the target has to save. What begins with "When" comes later, and often to the attacker. */
+/** The sentence in which the target has to save at once. What begins with "When" comes later, and often to the attacker. */
 const sentenceOf = (hit: string, save: RegExp): string | undefined =>
-  hit.split(/\.(?=\s|$)/).find((sentence) => save.test(sentence) && !/^\s*(?:when|while)/i.test(sentence));
+  hit.split(/\.(?=\s|$)/).find((sentence) => save.test(sentence) && !/^\s*(?:when|while|at the)\b/i.test(sentence));
 
 /** The save that a hit asks its target for, or null. `hit` is the text behind "Hit:", `dc` a spell's. */
 export function hitSave(hit: string, dc?: number | null): HitSave | null {
