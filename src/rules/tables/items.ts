@@ -1,18 +1,21 @@
 // What an item does to a sheet. Catalogue rows say it only in prose, which is read here as the books word it; nothing is
 // guessed from an item's rarity or kind.
 
-import type { AbilityKey, AbilityMap } from "../../catalogue/rows";
+import type { AbilityKey, AbilityMap, ItemRow } from "../../catalogue/rows";
 import type { CharacterRecord, InventoryEntry, ItemSnapshot } from "../../character/types";
 import { asText } from "../../core/geo";
 import type { ItemBonus, ItemEffect } from "../types";
 
-const needsAttunement = (it: ItemSnapshot): boolean => {
-  const { attunement } = it;
+/** Whether an item, in the Pack or in the catalogue, works only for who is attuned to it. */
+export function needsAttunement({ attunement }: Pick<ItemRow, "attunement">): boolean {
   if (typeof attunement === "boolean") return attunement;
   return !["", "false", "no"].includes(asText(attunement).trim().toLowerCase()); // older copies hold words: "by a wizard"
-};
+}
 
-const isWeapon = (it: ItemSnapshot): boolean => !!it.weapon_category || /weapon/i.test(it.type ?? "");
+/** Whether an item, in the Pack or in the catalogue, is a weapon. */
+export function isWeapon(it: Pick<ItemRow, "weapon_category" | "type">): boolean {
+  return !!it.weapon_category || /weapon/i.test(it.type ?? "");
+}
 
 const SHIELD_WORD = /(?:^|\s)shield(?=\s|,|$)/i;
 
