@@ -5,6 +5,7 @@ import type { WeaponRow } from "../character/types";
 import { asText } from "../core/geo";
 import type { StyleBonus, StylePart } from "../rules/effects";
 import type { Sheet, SheetClassEntry, SheetFeature } from "../rules/types";
+import { featureRule } from "./features";
 import { listOf, signed } from "./options";
 
 /** One weapon row worked out for one sheet. */
@@ -189,7 +190,11 @@ export function attackMaths(rules: AttackRules): AttackMaths {
     const feature = listOf(s.features).find((f) => asText(f?.name).trim().toLowerCase() === asked);
     if (!feature) return null;
     const owner = rules.featureOwner(s, feature);
-    return colDice(owner?.def ?? s.cls, [feature.name], Math.max(1, owner?.level ?? s.level));
+    return colDice(
+      owner?.def ?? s.cls,
+      featureRule(feature.name)?.columns ?? [feature.name],
+      Math.max(1, owner?.level ?? s.level),
+    );
   };
 
   const computeAttack: AttackMaths["computeAttack"] = (s, w) => {
