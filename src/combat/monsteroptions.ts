@@ -4,6 +4,7 @@ import type { AbilityKey, MonsterAttackRow, MonsterRow, TraitRow } from "../cata
 import { isRecord } from "../core/board/read";
 import { asText } from "../core/geo";
 import { effectsFor, splitDamage } from "./effects";
+import { FEATURES, scriptKey } from "./features";
 import { parseAdvIf } from "./modes";
 import { multiattackCount, proseMultiattack } from "./monsteroptions/multiattack";
 import {
@@ -14,8 +15,6 @@ import {
   type OptionCost,
   type OptionSlot,
   plainName,
-  SCRIPTED,
-  scriptKey,
   slotFromCastingTime,
   slug,
   uniqueIds,
@@ -134,7 +133,7 @@ const TAKES =
 function monsterGrants(opt: Option, grants: string[]): void {
   const key = scriptKey(plainName(opt.name));
   const byText = opt.slot === "bonus" && opt.kind === "effect" ? TAKES.exec(opt.text)?.[1] : undefined;
-  const granted = (key && SCRIPTED[key].grants) || byText?.toLowerCase().match(/dash|disengage|hide/g);
+  const granted = (key && FEATURES[key].grants) || byText?.toLowerCase().match(/dash|disengage|hide/g);
   if (!granted) return;
   grants.push(...granted);
   opt.slot = "passive";
@@ -147,7 +146,7 @@ function traitOption(trait: TraitRow, grants: string[]): Option[] {
   if (!trait.name) return [];
   const text = asText(trait.text);
   const key = scriptKey(plainName(trait.name));
-  const script = key ? SCRIPTED[key] : null;
+  const script = key ? FEATURES[key] : null;
   grants.push(...(script?.grants ?? []));
   const slot = script?.slot ?? classifyFeature(text);
   if (slot === "passive" && !key) return [];
