@@ -82,7 +82,7 @@ export function spellOption(
     if (effect === "teleport" && ft) opt.ft = ft;
   }
   if (spell) {
-    Object.assign(opt, effectsFor(opt, spell));
+    Object.assign(opt, effectsFor(opt, spell, dc));
     if (spell.area?.style) opt.areaStyle = spell.area.style;
     if (sightNeeded(spell)) opt.sight = true;
     addBuff(opt, name, spell);
