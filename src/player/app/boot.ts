@@ -2,25 +2,14 @@
 // Modules that need more than wiring have a `boot` of their own, which it calls.
 
 import type { CharacterRecord } from "../../character/types";
+import { $, pressable } from "../../core/elements";
 import { drawing, ICONS, icon } from "../../core/icons";
 import { unlockAudio } from "../../feel/feel";
 import { applyPrefs } from "../../feel/prefs";
 import { mountSuite } from "../../link/suite";
 import { loadRefs } from "../../rules/sheet";
 import { askPlayerName, savedPlayerName, sendPlayerName } from "./about/name";
-import {
-  $,
-  bus,
-  char,
-  listCharacters,
-  MODE_KEY,
-  onBoard,
-  onBus,
-  onChar,
-  type PlayerBus,
-  playerMode,
-  pressable,
-} from "./app";
+import { bus, char, listCharacters, MODE_KEY, onBoard, onBus, onChar, type PlayerBus, playerMode } from "./app";
 import { firstLoad } from "./boot/first";
 import { open, screens } from "./boot/later";
 import { hearTable, noticeConditions, noticeFight } from "./boot/table";
