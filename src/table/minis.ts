@@ -1,8 +1,10 @@
 // The tokens as every board draws them, and what else can be asked of a drawn token.
 // A name is drawn as the record has it: where players look, pass the public records.
+import { isFootprint, miniCells } from "../core/board/minis";
 import type { Footprint, Geo, Mini } from "../core/board/types";
 import { gridToPx } from "../core/geo";
 import { palette, type SixColours } from "../core/palette";
+import { type AimOverlay, drawAim } from "./aim";
 import { lineScale, viewOf } from "./ink";
 import {
   distinctShorts,
@@ -41,6 +43,12 @@ export const MINI_SIZES: readonly { cells: Footprint; label: string }[] = [
 /** The ring colours offered: the theme's series colours when this module loaded. */
 export const MINI_COLORS: SixColours = [...palette().series];
 
+/** The side of a base, from its squares or from a size's word or letter; 1 for anything else. */
+export function sizeToCells(size: number | string | null | undefined): Footprint {
+  if (typeof size === "number") return isFootprint(size) ? size : 1;
+  return miniCells(size);
+}
+
 const HIDDEN_ALPHA = 0.4;
 const NAME_MAX = 40;
 
@@ -51,6 +59,7 @@ export interface MiniPaint {
   time?: number; // of the frame in ms, for the pulse of the halo; 0
   activeId?: string | null; // whose turn it is: gets the halo
   hoverId?: string | null; // gets a dashed ring
+  aim?: AimOverlay | null; // drawn over the rings, but under the names, which it would cut
 }
 
 /** One token on a surface. */
@@ -66,7 +75,7 @@ interface Placed {
 
 /** Draws the tokens and then, over all rings, their names. */
 export function drawMinis(ctx: CanvasRenderingContext2D, minis: readonly Mini[], geo: Geo, opts: MiniPaint = {}): void {
-  const { showHidden, dim = 1, time = 0, activeId, hoverId } = opts;
+  const { showHidden, dim = 1, time = 0, activeId, hoverId, aim } = opts;
   const view = viewOf(ctx);
   const tokens: Placed[] = [];
   for (const mini of minis) {
@@ -83,6 +92,7 @@ export function drawMinis(ctx: CanvasRenderingContext2D, minis: readonly Mini[],
     if (activeId && mini.id === activeId) drawHalo(ctx, geo, x, y, r, A, time);
     drawToken(ctx, geo, token, mini.id === hoverId);
   }
+  drawAim(ctx, geo, aim);
   drawNames(ctx, geo, tokens, view);
 }
 

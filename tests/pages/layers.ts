@@ -3,7 +3,7 @@ import { CONDS, FX_STYLE_IDS } from "../../src/core/board/limits";
 import type { BoardState, BoardTerrain, Footprint, Fx, FxShape, Geo, Mini, Square } from "../../src/core/board/types";
 import { clamp, makeGeo } from "../../src/core/geo";
 import { HOMEBREW_MINI_PIGMENTS, PARTY_TOKEN_PIGMENT } from "../../src/core/palette";
-import { type AimOverlay, drawAim, sanitizeAim } from "../../src/table/aim";
+import { type AimOverlay, sanitizeAim } from "../../src/table/aim";
 import { createFxLayer, drawFxGhost } from "../../src/table/effects";
 import { drawGridLayer } from "../../src/table/grid";
 import { drawMiniGhost, drawMinis } from "../../src/table/minis";
@@ -178,8 +178,7 @@ function paint(time: number): void {
     true,
   );
   fxLayer.render(ctx, board, geo, time, { hoverId: hover });
-  drawMinis(ctx, minis, geo, { activeId: active, hoverId: hover, time, showHidden: true });
-  drawAim(ctx, geo, aim);
+  drawMinis(ctx, minis, geo, { activeId: active, hoverId: hover, time, showHidden: true, aim });
   after?.(ctx, geo, time);
 }
 
