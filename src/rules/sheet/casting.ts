@@ -20,7 +20,7 @@ import {
   withBackgroundList,
 } from "../spellcasting";
 import { canSwapOnLevel, maxSpellLevel, perRow, spellbookSize, tableNum, usesSpellbook } from "../tables";
-import type { CastingClass, PactMagic, Sheet, SheetCasting, SheetClassEntry } from "../types";
+import type { CastingClass, GrantedSpell, PactMagic, Sheet, SheetCasting, SheetClassEntry } from "../types";
 import type { Build } from "./picks";
 
 type Before = Pick<
@@ -211,6 +211,17 @@ const sum = (numbers: readonly number[]): number => numbers.reduce((total, n) =>
 const sumOrNone = (numbers: readonly (number | null)[]): number | null =>
   numbers.every((n) => n === null) ? null : sum(numbers.map((n) => n ?? 0));
 
+/** The spells without those that an earlier class brings already; one kept prepared comes before one that may be picked. */
+function onceEach(spells: readonly GrantedSpell[]): GrantedSpell[] {
+  const held = new Map<string, GrantedSpell>();
+  for (const kind of ["granted", "expanded"] as const)
+    for (const spell of spells) {
+      const key = spell.name.toLowerCase();
+      if (spell.kind === kind && !held.has(key)) held.set(key, spell);
+    }
+  return [...held.values()];
+}
+
 function castingOf(
   { ch }: Build,
   s: Before,
@@ -219,8 +230,12 @@ function castingOf(
   const all = mix.castingClasses;
   const [primary] = all;
   if (!primary) return null;
-  const ownLevel = s.classEntries[0]?.level ?? 1;
-  const spells = grantedSpells(s.subclass, ownLevel, ch.spellOptions);
+  const subclasses = s.classEntries.map((entry) => ({ ...entry, row: subclassOf(s, entry) }));
+  const spells = onceEach(
+    subclasses.flatMap(({ name, row, level }) =>
+      grantedSpells(row, level, ch.spellOptions).map((spell) => ({ ...spell, cls: name, subclass: row?.name })),
+    ),
+  );
   const granted = spells.filter((spell) => spell.kind === "granted");
   const expanded = withBackgroundList(
     spells.filter((spell) => spell.kind === "expanded"),
@@ -264,7 +279,7 @@ function castingOf(
     grantedNames: granted.map((spell) => spell.name),
     expanded,
     expandedNames: expanded.map((spell) => spell.name),
-    grantOptions: grantOptions(s.subclass, ownLevel, ch.spellOptions),
+    grantOptions: subclasses.flatMap(({ row, level }) => grantOptions(row, level, ch.spellOptions)),
   };
 }
 
