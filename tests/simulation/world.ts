@@ -241,7 +241,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
     }
     const id = new URL(url, "http://table").searchParams.get("id");
     if (id === null) return { status: 200, body: JSON.stringify(characters.list(device)) };
-    const found = characters.read(id, device);
+    const found = await characters.read(id, device);
     return found.ok ? { status: 200, body: found.body } : refusal(found);
   }
 
