@@ -1,6 +1,6 @@
 // Telling the player that something came or went: in passing, among the handouts, and in a banner over the open tab, which
 // makes room for it, so that a tap meant for the tab still lands there.
-import { $, el } from "../app/app";
+import { $, el } from "../../core/elements";
 import { hooks } from "../app/hooks";
 import { toast } from "../app/sheets";
 

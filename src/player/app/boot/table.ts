@@ -1,9 +1,9 @@
 // What the DM's table does to this phone's character.
 import { condId } from "../../../core/board/minis";
 import type { ItemGrant, MessageHandler } from "../../../core/bus/types";
+import { loadLate } from "../../../core/late";
 import { board, bus, char, listCharactersStrict, playerMode } from "../app";
 import { ownToken } from "../header/seat";
-import { loadLate } from "../late";
 import { loadCharacter, markDirty } from "../save";
 import { catchUp } from "../save/refresh";
 import { open as openLife } from "../save/state";
