@@ -1,6 +1,8 @@
 // What a player's key may send. Each message is built anew from the fields that its type has, within their limits, and
 // only for the characters that the sending device holds.
 
+import { myTurn } from "../src/combat/rules";
+import { MINI_MAX } from "../src/core/board/limits";
 import { sanitizeMini } from "../src/core/board/minis";
 import { findById, number, ownerTag, record, text, trimmed, whole } from "../src/core/board/read";
 import { sanitizeFx } from "../src/core/board/state";
@@ -29,6 +31,12 @@ const UNREADABLE = "the message could not be read";
 /** Areas that one character may have on the board at once. */
 const ZONES_MAX = 4;
 
+/** Creatures that one character may have summoned at once: Conjure Animals with the highest slot. */
+const SUMMONS_MAX = 32;
+
+/** Places on the board that only the DM fills. */
+const DM_PLACES = 40;
+
 const list = (value: unknown, max: number): unknown[] => (Array.isArray(value) ? value.slice(0, max) : []);
 const inFight = (board: BoardState) => board.combat?.active === true;
 
@@ -37,10 +45,9 @@ function only<Given extends object>(fields: Given): Given {
   return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Given;
 }
 
-function isTurnOf(board: BoardState, charId: string): boolean {
-  const row = inFight(board) ? board.combat?.order[board.combat.turnIdx] : undefined;
-  return row !== undefined && (row.miniId === `pc:${charId}` || (!row.miniId && row.charId === ownerTag(charId)));
-}
+/** Whether it is a character's turn, as its phone sees it. */
+const isTurnOf = ({ board, nameOf }: Sender, charId: string) =>
+  myTurn(board.combat, { id: charId, name: nameOf(charId) });
 
 function diceTotal(raw: unknown): DiceTotal {
   const roll = record(raw);
@@ -117,6 +124,9 @@ function addToken(msg: Fields, { owns, board }: Sender): Checked {
   if (isSummon ? !mini.monster || !id || id.startsWith("pc:") : id !== `pc:${owner}`) return UNREADABLE;
   if (!isSummon && inFight(board)) return "a fight is on, your DM places you";
   if (findById(board.minis, id)) return "that token is on the board already";
+  const summoned = board.minis.filter((one) => one.owner === ownerTag(owner) && !one.id.startsWith("pc:"));
+  if (isSummon && summoned.length >= SUMMONS_MAX) return `${SUMMONS_MAX} summoned creatures at once are the most`;
+  if (board.minis.length >= MINI_MAX - DM_PLACES) return "the board is too full for it, ask your DM to make room";
   const { name, cells, color, gx, gy, img, monster } = mini;
   const token = sanitizeMini({ id, owner, name, cells, color, gx, gy, img, monster: isSummon ? monster : undefined });
   return token ? { t: "mini:add", mini: token, ...(isSummon && { summon: true }) } : UNREADABLE;
@@ -196,16 +206,14 @@ const CHECKS = new Map<MessageType, (msg: Fields, sender: Sender) => Checked>([
   ["roll:report", report],
   [
     "act:req",
-    ofCharacter((msg, id, charId, { board }) =>
-      msg.slot === "reaction" || isTurnOf(board, charId) ? actRequest(msg, id, charId) : NOT_YOUR_TURN,
+    ofCharacter((msg, id, charId, sender) =>
+      msg.slot === "reaction" || isTurnOf(sender, charId) ? actRequest(msg, id, charId) : NOT_YOUR_TURN,
     ),
   ],
   ["act:cancel", ofCharacter((_, id, charId) => ({ t: "act:cancel", id, charId }))],
   [
     "turn:end",
-    ofCharacter((_, id, charId, { board }) =>
-      isTurnOf(board, charId) ? { t: "turn:end", id, charId } : NOT_YOUR_TURN,
-    ),
+    ofCharacter((_, id, charId, sender) => (isTurnOf(sender, charId) ? { t: "turn:end", id, charId } : NOT_YOUR_TURN)),
   ],
   [
     "react:ans",
