@@ -364,6 +364,7 @@ export interface CastingClass {
   pactLevel: number | null; // their spell level
   adds: number; // levels it adds to the combined caster level
   picked: Record<SpellListName, number>; // stored names that belong to it
+  spells: Record<SpellListName, string[]>; // those names
 }
 
 /** The spellcasting of the whole character: the first casting class's numbers with the sums of the mix. */

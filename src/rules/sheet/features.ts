@@ -101,18 +101,29 @@ const PICKED_TITLES: Record<Exclude<ClassPick["kind"], "optionalFeature">, reado
   dragonAncestor: ["Dragon Ancestor", "Your draconic ancestry and its damage type."],
 };
 
-/** The text of the first option of each name. */
+/** The text of the first option of each name, and of each name in each printing. */
 const optionTexts = perRow(
-  (rows: OptionalFeatureRow[]) => new Map(rows.toReversed().map((row) => [row.name, row.text ?? ""])),
+  (rows: OptionalFeatureRow[]) =>
+    new Map(
+      rows
+        .toReversed()
+        .flatMap((row) => [row.name, `${editionOf(row)}|${row.name}`].map((key) => [key, row.text ?? ""])),
+    ),
 );
 
 /** Options that the player picked: invocations and the like one by one, the others as one feature a class. */
-function pickedFeatures({ classPicks = [], optFeatureCatalogue }: Pick<Sheet, "classPicks" | "optFeatureCatalogue">) {
+function pickedFeatures({
+  classPicks = [],
+  optFeatureCatalogue,
+  classEntries,
+}: Pick<Sheet, "classPicks" | "optFeatureCatalogue" | "classEntries">) {
+  const texts = optionTexts(optFeatureCatalogue);
   const features: SheetFeature[] = [];
   const groups = new Map<string, SheetFeature>();
   for (const { kind, name, cls, group, source } of classPicks) {
     if (kind === "optionalFeature") {
-      const text = optionTexts(optFeatureCatalogue).get(name) ?? "";
+      const owner = classEntries.find(({ def }) => def?.name === cls)?.def;
+      const text = texts.get(`${editionOf(owner)}|${name}`) ?? texts.get(name) ?? "";
       const src = group ? `${source} (${group})` : source;
       features.push({ name, level: 0, text, src, kind: "class", picked: true });
       continue;
