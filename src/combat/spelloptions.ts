@@ -226,11 +226,20 @@ function addBuff(opt: Option, name: string, spell: SpellRow): void {
 
 // ---------------------------------------------------------------- healing
 
+// Rows never change, and a dozen readings of each begin here.
+const mainTexts = new WeakMap<SpellRow, string>();
+
 /** A spell's text without its paragraph about higher slots. */
-const mainText = (spell: SpellRow | null | undefined) =>
-  (spell?.description ?? "")
-    .split(/(?:At Higher Levels|Using a Higher-Level Spell Slot)[.:]/i, 1)[0]!
-    .replace(/\s+/g, " ");
+function mainText(spell: SpellRow | null | undefined): string {
+  if (!spell) return "";
+  let text = mainTexts.get(spell);
+  if (text === undefined) {
+    const [main = ""] = (spell.description ?? "").split(/(?:At Higher Levels|Using a Higher-Level Spell Slot)[.:]/i, 1);
+    text = main.replace(/\s+/g, " ");
+    mainTexts.set(spell, text);
+  }
+  return text;
+}
 
 const HEALS_WITH_MOD =
   /\bregains? (?:a number of )?hit points equal to (\d+d\d+) (?:\+|plus) your spellcasting ability modifier\b/i;
