@@ -10,6 +10,7 @@ import { type DamageRider, effectOf, effectsFor, sightNeeded } from "./effects";
 import { FEATURES, scriptKey } from "./features";
 import { keyOf, listOf, type Option, type OptionSlot, plainName, signed } from "./options";
 import { parseRange, type RangeSpec } from "./range";
+import { oneLine } from "./text";
 
 /** What whoever asks for a list of options lends for its spells. */
 export interface SpellContext {
@@ -234,8 +235,7 @@ function mainText(spell: SpellRow | null | undefined): string {
   if (!spell) return "";
   let text = mainTexts.get(spell);
   if (text === undefined) {
-    const [main = ""] = (spell.description ?? "").split(/(?:At Higher Levels|Using a Higher-Level Spell Slot)[.:]/i, 1);
-    text = main.replace(/\s+/g, " ");
+    text = oneLine(spell.description).split(/(?:At Higher Levels|Using a Higher-Level Spell Slot)[.:]/i, 1)[0]!;
     mainTexts.set(spell, text);
   }
   return text;
@@ -264,7 +264,7 @@ export function spellHeal(
 
 /** The dice to which a healing spell's text adds the caster's modifier, or null. */
 export function healDice(spell: SpellRow | null | undefined): string | null {
-  return HEALS_WITH_MOD.exec((spell?.description ?? "").replace(/\s+/g, " "))?.[1] ?? null;
+  return HEALS_WITH_MOD.exec(oneLine(spell?.description))?.[1] ?? null;
 }
 
 /** The dice to which a damage spell's text adds the caster's modifier, or null. */
