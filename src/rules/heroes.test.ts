@@ -170,6 +170,15 @@ test.each<[string, Hero, (s: Sheet) => unknown, unknown]>([
     [12, { base: 10, score: 12, from: "Belt of Dwarvenkind" }],
   ],
   [
+    "what an item resists",
+    { mix: "Wizard 5", wears: ["Cloak of Arachnida", "Staff of Fire", "Ring of Protection"] },
+    (s) => s.resistances,
+    [
+      { type: "poison", from: "Cloak of Arachnida" },
+      { type: "fire", from: "Staff of Fire" },
+    ],
+  ],
+  [
     "a manual raises nothing by being carried",
     { mix: "Wizard 5", wears: ["Manual of Bodily Health"] },
     (s) => s.scores.con,

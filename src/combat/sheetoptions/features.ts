@@ -136,7 +136,7 @@ const SPENDS =
   /\b(?:(?:expends?|spends?) (a|one|two|\d+) uses? of (?:your |this class['’]?s )?|(?:expends?|spends?|for) (one|\d+) (?=(?:ki|focus|sorcery) points?\b))([a-z][a-z' ]*)/gi;
 
 /** The words before a price that only some further effect has: "You can also spend 8 ki points to…". */
-const BESIDES = /\b(?:also|then|if (?:you|this)|regain[^.]*)\b[^.]*$/i;
+const BESIDES = /\b(?:also|then|if you|if this|regains?)\b/i;
 
 /** What a text says that using its feature spends. */
 function spentBy(resources: readonly SheetResource[], text: string): ResourceCost | null {

@@ -13,6 +13,7 @@ import {
 } from "../effects";
 import { andList, nameKey } from "../grants";
 import { asiLevels, backgroundFeature, grantSourceNames, perRow, raceTitle, subclassLevel } from "../tables";
+import { itemEffect, itemInUse } from "../tables/items";
 import type { ClassPick, Sheet, SheetFeature, SheetResource } from "../types";
 import type { Build } from "./picks";
 import { traitTexts } from "./racefeat";
@@ -246,17 +247,20 @@ const ancestryType = perRow((subrace: SubraceRow, race: RaceRow) =>
   ancestryDamageType(traitTexts(race).join("\n"), subrace.name),
 );
 
-/** Damage that the species and the feats resist at all times. */
+/** Damage that the species, the feats and the items in use let the character resist at all times. */
 export function resistancesOf({
+  char,
   race,
   subrace,
   features,
-}: Pick<Sheet, "race" | "subrace" | "features">): Sheet["resistances"] {
+}: Pick<Sheet, "char" | "race" | "subrace" | "features">): Sheet["resistances"] {
   const ancestry = race && subrace ? ancestryType(subrace, race) : "";
   const from = new Map<Sheet["resistances"][number]["type"], string>();
   for (const { kind, name, text } of features)
     if (kind === "race" || kind === "feat")
       for (const type of resistanceTypes(text, ancestry)) if (!from.has(type)) from.set(type, name);
+  for (const e of char.inventory ?? [])
+    for (const type of (itemInUse(e) && itemEffect(e).resists) || []) if (!from.has(type)) from.set(type, e.name);
   return [...from].map(([type, name]) => ({ type, from: name }));
 }
 
