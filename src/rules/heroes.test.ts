@@ -364,6 +364,18 @@ test.each<[string, Hero, string, object | undefined]>([
     { slot: "free", kind: "attack", autoHit: true, dmg: [{ dice: "1d10", type: "fire" }], cost: { max: 3 } },
   ],
   [
+    "Cloud's Jaunt",
+    { mix: "Fighter 5", edition: "one", race: "Goliath", subrace: "Cloud Giant Ancestry" },
+    "f:giant-ancestry-clouds-jaunt",
+    { slot: "bonus", scripted: "misty-step", ft: 30 },
+  ],
+  [
+    "an orc's rush",
+    { mix: "Fighter 5", edition: "one", race: "Orc" },
+    "f:adrenaline-rush",
+    { slot: "bonus", std: "dash", cost: { max: 3 } },
+  ],
+  [
     "Hill's Tumble",
     { mix: "Fighter 5", edition: "one", race: "Goliath", subrace: "Hill Giant Ancestry" },
     "f:giant-ancestry-hills-tumble",

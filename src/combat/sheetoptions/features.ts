@@ -7,7 +7,7 @@ import { effectOf } from "../effects";
 import { FEATURES, type FeatureHolder, featureRule, type ScriptKey, scriptKey } from "../features";
 import { classifyFeature, listOf, type Option, type ResourceCost, signed, slug } from "../options";
 import type { SheetContext } from "../sheetoptions";
-import { breathOptions, strikeBack } from "./species";
+import { breathOptions, speciesOption } from "./species";
 import { slotCostOf, slotPoolsOf } from "./spells";
 
 /** The options, and the standard actions that features allow as bonus actions. */
@@ -95,15 +95,15 @@ function featureOption(reading: Reading, key: ScriptKey | ""): Option[] {
   } else {
     const cost = costOf(s, feature, rule?.res ?? []);
     if (cost) opt.cost = cost;
-    // What is paid for is used, though its text names no part of the turn.
-    if (cost && opt.slot === "passive" && cost.res !== slug(feature.name).replaceAll("-", "_")) opt.slot = "free";
+    // What spends another feature's uses is chosen, though its text names no part of the turn.
+    if (cost && opt.slot === "passive" && !sameSlug(cost.name, feature.name)) opt.slot = "free";
   }
   if (rule?.targets) opt.targets = rule.targets;
   if (rule?.heals) opt.dmg = [{ dice: rule.heals(who), type: "healing" }];
   if (key) opt.scripted = key;
   const own = PARTICULARS.get(key || slug(feature.name));
   if (own) return own(opt, reading);
-  return [feature.kind === "race" ? strikeBack(opt) : opt];
+  return [feature.kind === "race" ? speciesOption(opt) : opt];
 }
 
 // ---------------------------------------------------------------- costs

@@ -48,8 +48,16 @@ export function breathOptions(s: Sheet, opt: Option, who: FeatureHolder): Option
 /** "When you hit a target …, you can deal 1d10 fire damage to it": the trait's dice or fall for whoever was hit, or hit back. */
 const STRIKES = /\b(?:you can|your reaction to) (?:deal (\d+d\d+) ([a-z]+) damage|knock it prone)\b/i;
 
+/** What a trait's own words make of its option: a teleport, the Dash action, or a blow for whoever was hit or hit its bearer. */
+export function speciesOption(opt: Option): Option {
+  const leap = /\byou teleport up to (\d+) feet\b/i.exec(opt.text)?.[1];
+  if (leap) return { ...opt, scripted: "misty-step", ft: Number(leap) };
+  if (/\bcan take the dash action as a bonus action\b/i.test(opt.text)) return { ...opt, kind: "move", std: "dash" };
+  return strikeBack(opt);
+}
+
 /** A trait that hurts or fells whoever was hit, or whoever struck its bearer. Any other stays as it is. */
-export function strikeBack(opt: Option): Option {
+function strikeBack(opt: Option): Option {
   const found = STRIKES.exec(opt.text.replace(/\s+/g, " "));
   if (!found || !/^when (?:you hit|a creature)\b/i.test(opt.text.trim())) return opt;
   const [, dice, type] = found;
