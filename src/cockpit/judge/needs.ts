@@ -11,7 +11,7 @@ import { reactionsTo } from "../ask";
 import { beastAt, charIdOf, heroAt } from "../people";
 import type { Act, ActTarget, Need, Scene } from "../types";
 import { checkOf } from "./checks";
-import { asksSave, effectOn, failedBy, hitOn, miniOf, modeAgainst, ridersOn, saveRoll } from "./outcome";
+import { asksSave, effectOn, failedBy, hitOn, miniOf, modeAgainst, reactionTo, ridersOn, saveRoll } from "./outcome";
 
 type Missing = Omit<Need, "at"> | null;
 
@@ -78,9 +78,8 @@ function armour({ act, target, mini, scene }: Case): Missing {
 /** A player who is hit may answer it before it counts. */
 function reaction({ act, target, by, mini, scene }: Case): Missing {
   const charId = charIdOf(mini);
-  if (!charId || target.reacted !== undefined || by.id === mini.id) return null;
+  if (!charId || reactionTo(act, target) !== undefined || by.id === mini.id) return null;
   if (!hitOn(act, target, scene).hit) return null;
-  // Once per act: a second dart finds the reaction used.
   const options = reactionsTo("hit", charId, scene).map((opt) => opt.id);
   return options.length ? { what: "reacted", from: "player", options, why: `${mini.name} may react` } : null;
 }

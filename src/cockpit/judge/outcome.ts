@@ -37,10 +37,18 @@ export interface Hit {
 
 const NOBODY_KNOWS: Hit = { hit: null, crit: false };
 
+/** What this creature answered the act with, whichever of its hits it was asked about; undefined while it was not. */
+export const reactionTo = (act: Act, { id }: ActTarget): string | null | undefined =>
+  act.targets.find((one) => one.id === id && one.reacted !== undefined)?.reacted;
+
+/** Whether a Shield is up, or about to lie on the token. */
+const isShielded = (act: Act, target: ActTarget, mini: Mini | null) =>
+  reactionTo(act, target) === "s:shield" || hasMark(mini, "Shield");
+
 /** Whether an attack hits this target. */
 export function hitOn(act: Act, target: ActTarget, scene: Scene): Hit {
-  if (act.opt.autoHit) return { hit: true, crit: false };
   const [by, mini] = [miniOf(scene, act.by), miniOf(scene, target.id)];
+  if (act.opt.autoHit) return { hit: act.opt.id !== "s:magic-missile" || !isShielded(act, target, mini), crit: false };
   const rolled = by && mini && target.d20 ? roll(act, target, target.d20, by, mini, scene) : NOBODY_KNOWS;
   const hit = target.hit ?? rolled.hit;
   return { hit, crit: hit === true && (target.crit ?? rolled.crit) };
@@ -48,7 +56,7 @@ export function hitOn(act: Act, target: ActTarget, scene: Scene): Hit {
 
 function roll(act: Act, target: ActTarget, d20: DiceTotal, by: Mini, mini: Mini, scene: Scene): Hit {
   // The mark may not lie on the token yet.
-  const shield = target.reacted === "s:shield" && !hasMark(mini, "Shield") ? 5 : 0;
+  const shield = isShielded(act, target, mini) && !hasMark(mini, "Shield") ? 5 : 0;
   const ac = armourOf(mini, scene);
   const armour = ac === null ? null : ac + shield;
   const face = keptFace(act, target, d20);
