@@ -143,7 +143,9 @@ function begin(wish: Wish): Begun {
     const targets = wish.charId === null && wish.targets.length ? wish.targets : inside.map((mini) => mini.id);
     return { ok: true, act: actOf({ ...wish, area, targets }) };
   }
-  if (!needsTarget(opt)) return { ok: true, act: actOf({ ...wish, targets: wish.targets.slice(0, 1) }) };
+  // The Attack action itself strikes nobody: the attacks that it gives do.
+  if (!needsTarget(opt) || opt.std === "attack")
+    return { ok: true, act: actOf({ ...wish, targets: wish.targets.slice(0, 1) }) };
   if (!wish.targets.length) return no("no target was picked");
   const most = opt.targets ?? (wish.charId === null ? Number.POSITIVE_INFINITY : 1);
   if (wish.targets.length > most) return no(`${opt.name} takes ${most} at most`);
@@ -180,6 +182,8 @@ function refusalOf(id: string, { by, opt, charId, scene }: Wish): string {
   const name = charId === null ? mini.name : publicName(mini);
   if (lineBlocked(scene.board.map?.terrain, by, mini)) return `${name} is behind something solid`;
   const ft = distFt(by, mini);
+  // What fights in somebody's space, as a swarm does, stands beside it on the board.
+  if (charId === null && ft <= 5) return "";
   return band(opt, ft) === "out" ? `${name} is out of range (${ft} ft)` : "";
 }
 

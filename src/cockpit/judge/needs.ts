@@ -101,8 +101,10 @@ function alternative({ act, target, scene }: Case): Missing {
 
 function riders({ act, target, scene }: Case): Missing {
   if (!hitOn(act, target, scene).hit) return null;
-  const open = ridersOn(act, target, scene).flatMap((on, i) => (on === null ? [act.opt.riders![i]!.label] : []));
-  return open.length ? { what: "riders", from: "dm", options: open, why: `${act.opt.name}: more damage?` } : null;
+  const on = ridersOn(act, target, scene);
+  if (!on.includes(null)) return null;
+  const options = on.map((holds, i) => (holds === null ? act.opt.riders![i]!.label : ""));
+  return { what: "riders", from: "dm", options, why: `${act.opt.name}: more damage?` };
 }
 
 function attackDamage({ act, target, mini, scene }: Case): Missing {
