@@ -7,7 +7,7 @@ import type { DiceTotal, MessageOf } from "../core/bus/types";
 import { scores } from "../rules/sheet.fixture";
 import { advance, beginCreature, beginRequest, dismiss, needs } from "./judge";
 import { libraryOf, type Table, weapon } from "./table.fixture";
-import { startFight } from "./turns";
+import { endConcentration, startFight } from "./turns";
 import type { Act } from "./types";
 
 const { hero, table } = libraryOf(assemble(join(import.meta.dirname, "../../content")));
@@ -192,6 +192,19 @@ test("hit points from a pool are paid as they are given", () => {
   });
 });
 
+test("what the DM spends for a character is counted, since only its phone writes its sheet", () => {
+  const t = fight("pc:Tam", [wizard()], { ogre: ["Ogre", 9, 0] });
+  const opt = t.option("Tam", "s:fireball");
+  const begun = beginCreature(
+    { id: "dm:1", by: "pc:Tam", opt, targets: [], area: { gx: 9.5, gy: 0.5, rot: 0 } },
+    t.scene,
+    0,
+  );
+  t.dice(2, ...Array(8).fill(3));
+  t.play(begun.ok ? begun.act : expect.fail(begun.reason));
+  expect([t.mini("ogre").hp, t.scene.board.combat?.pcUse]).toEqual([35, { Tam: { "slot:3": 1 } }]);
+});
+
 test("what a phone may not do is refused in words that tell it nothing new", () => {
   const t = fight("pc:Mira", [rogue()], { ogre: ["Ogre", 3, 0], ghost: ["Ghost", 1, 0], near: ["Ogre", 0, 1] });
   set(t, "ghost", { hidden: true });
@@ -204,6 +217,24 @@ test("what a phone may not do is refused in words that tell it nothing new", () 
       "Mace takes 1 at most",
     ].map((reason) => ({ ok: false, reason })),
   );
+});
+
+test("an area that lasts stays on the board until its caster's concentration ends", () => {
+  const tam = hero("Tam", "Wizard", 5, {
+    base: scores(8, 14, 14, 18, 10, 10),
+    spells: spells("Web", "Fog Cloud", "Fireball"),
+  });
+  const lie = (spell: string, upcast: number) => {
+    const t = fight("pc:Tam", [tam]);
+    act(t, "Tam", spell, { area: { gx: 6, gy: 6, rot: 0 }, upcast, ...damage(20) });
+    return t;
+  };
+  expect([lie("s:web", 2), lie("s:fog-cloud", 1), lie("s:fireball", 3)].map((t) => t.scene.board.fx.length)).toEqual([
+    1, 1, 0,
+  ]);
+  const t = lie("s:web", 2);
+  t.commit(endConcentration("pc:Tam", t.scene));
+  expect(t.scene.board.fx).toEqual([]);
 });
 
 test("an act that is turned down was paid for or not, and says so", () => {

@@ -1,6 +1,6 @@
 // Who stands behind a token, and the numbers that a fight asks of it: a character's from its sheet, a creature's from its stat
 // block. Whoever has neither is judged by the DM.
-import type { AbilityKey } from "../catalogue/rows";
+import type { AbilityKey, Edition } from "../catalogue/rows";
 import { acBonus } from "../combat/buffs";
 import { saveBonus, strikeReach } from "../combat/creature";
 import { hasCond, hasMark } from "../combat/modes";
@@ -23,6 +23,11 @@ export function heroAt(mini: Mini | null | undefined, scene: Scene): Hero | null
 /** The stat block behind a token, or null. */
 export function beastAt(mini: Mini | null | undefined, scene: Scene): Beast | null {
   return (!charIdOf(mini) && scene.beasts.get(mini?.monster ?? "")) || null;
+}
+
+/** The printing by which a creature casts. */
+export function editionOf(mini: Mini | null | undefined, scene: Scene): Edition | "" {
+  return (heroAt(mini, scene)?.ch ?? beastAt(mini, scene)?.row)?.edition ?? "";
 }
 
 /** Armour class with what lies on the token; null when nobody knows it. */
@@ -52,7 +57,7 @@ export function defencesAt(mini: Mini, scene: Scene): Defences {
 export function wearinessOf(mini: Mini, scene: Scene): number {
   const hero = heroAt(mini, scene);
   if (!hero) return mini.exh ?? 0;
-  return hero.ch.edition === "classic" ? 0 : Number(hero.ch.exhaustion) || 0;
+  return editionOf(mini, scene) === "classic" ? 0 : Number(hero.ch.exhaustion) || 0;
 }
 
 /** Feet within which a creature strikes whoever walks away. */

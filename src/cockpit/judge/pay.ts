@@ -7,7 +7,7 @@ import { spend, type UseCost } from "../../combat/turn";
 import type { Mini } from "../../core/board/types";
 import type { Draft } from "../draft";
 import { addMark, concentrationKey, dropMarks, endConditions, endKeptUp } from "../lasting";
-import { charIdOf, creatureAt, freshTurn, turnOf } from "../people";
+import { charIdOf, creatureAt, editionOf, freshTurn, turnOf } from "../people";
 import type { Act } from "../types";
 
 /** Takes off the board what the act costs. */
@@ -58,17 +58,26 @@ function payFor(mini: Mini, cost: UseCost, draft: Draft): void {
   draft.fight({ pcUse: { ...pcUse, [charId]: { ...own, [key]: n } } });
 }
 
-/** Shows the act's area. What rolls nothing, such as fog, stays there. */
+/** What tells of whoever walks into an area or through it, so that it lies there for a while. */
+const LASTS =
+  /\b(?:enters?|comes? into|moves? into) (?:it|the|its)\b|\bends? its turn (?:in|there)|\b(?:difficult terrain|(?:heavily|lightly) obscured)\b/i;
+
+/** Shows the act's area: as a flash, or as a zone until its caster's concentration ends or the DM takes it away. */
 function layArea({ id, by, opt, area }: Act, draft: Draft): void {
   const spec = areaOf(opt);
   if (!spec || !area) return;
+  const spell = opt.id.startsWith("s:") ? draft.scene.spell(opt.name, editionOf(draft.mini(by), draft.scene)) : null;
+  const isBrief = /^instant/i.test(spell?.duration ?? "");
+  const stays = !isBrief && (opt.kind === "effect" || LASTS.test((spell?.description ?? "").replace(/\s+/g, " ")));
+  const key = opt.concentration ? concentrationKey(by, opt.name) : "area";
+  const style = areaStyle(opt);
   const fx = {
-    id: `${concentrationKey(by, opt.name)}|${id.slice(-12)}`,
+    id: `${key}|${id.slice(-12)}`,
     shape: boardShape(spec.shape),
     sizeFt: spec.ft,
-    style: areaStyle(opt),
-    mode: opt.kind === "effect" ? ("zone" as const) : ("burst" as const),
-    scorch: opt.kind !== "effect" && areaStyle(opt) === "fire",
+    style,
+    mode: stays ? ("zone" as const) : ("burst" as const),
+    scorch: !stays && style === "fire",
     gx: area.gx,
     gy: area.gy,
     rot: area.rot,
