@@ -36,6 +36,11 @@ export function circle(c: CanvasRenderingContext2D, x: number, y: number, r: num
   c.arc(x, y, r, 0, TAU);
 }
 
+/** Whether something of a box can be seen; yes where nobody knows what can. */
+export function isInView(view: LabelBox | null, x: number, y: number, w: number, h: number): boolean {
+  return !view || (x < view.x1 && y < view.y1 && x + w > view.x0 && y + h > view.y0);
+}
+
 /** Draws the small cross on the spot where something is about to be placed. */
 export function drawAnchor(ctx: CanvasRenderingContext2D, x: number, y: number): void {
   ctx.strokeStyle = ANCHOR;

@@ -1,13 +1,28 @@
 // What the layers of a board draw, scene by scene: for people to look at, for the flows to ask, and for the bench to time.
 import { CONDS, FX_STYLE_IDS } from "../../src/core/board/limits";
-import type { BoardState, BoardTerrain, Footprint, Fx, FxShape, Geo, Mini, Square } from "../../src/core/board/types";
-import { clamp, makeGeo } from "../../src/core/geo";
+import type {
+  BoardGrid,
+  BoardState,
+  BoardTerrain,
+  Footprint,
+  Fx,
+  FxShape,
+  Geo,
+  Mini,
+  Square,
+} from "../../src/core/board/types";
+import { createCamera } from "../../src/core/camera";
+import { tokenThumb } from "../../src/core/character-token";
+import * as handout from "../../src/core/handout";
 import { HOMEBREW_MINI_PIGMENTS, PARTY_TOKEN_PIGMENT } from "../../src/core/palette";
+import { showPing } from "../../src/core/ping";
 import { type AimOverlay, sanitizeAim } from "../../src/table/aim";
 import { createFxLayer, drawFxGhost } from "../../src/table/effects";
 import { drawGridLayer } from "../../src/table/grid";
 import { drawMiniGhost, drawMinis } from "../../src/table/minis";
+import { createPerfMon } from "../../src/table/perf";
 import { drawTerrain } from "../../src/table/terrain";
+import { LAYERS, paintLayer } from "./fullboard";
 import { paintGround, portrait } from "./ground";
 
 /** What one scene puts on the board. */
@@ -156,27 +171,27 @@ const canvas = document.querySelector("canvas")!;
 const ctx = canvas.getContext("2d")!;
 const fxLayer = createFxLayer();
 let scene = tokens();
-let zoom = 1;
+const grid: BoardGrid = { on: true, cell: 60, ox: 0, oy: 0, lw: 1.5, alpha: 0.45, color: "#000000" };
+const camera = createCamera({
+  canvas,
+  getSize: () => ({ w: innerWidth, h: innerHeight }),
+  getGrid: () => grid,
+  getFit: () => innerWidth / (grid.cell * scene.across),
+  canPanFrom: () => true,
+});
+const perf = createPerfMon("dm");
 
 function paint(time: number): void {
   const { devicePixelRatio: dpr, innerWidth: w, innerHeight: h } = window;
   canvas.width = Math.round(w * dpr);
   canvas.height = Math.round(h * dpr);
   ctx.setTransform(dpr, 0, 0, dpr, 0, 0);
-  const { across, minis = [], fx = [], active = null, hover = null, terrain, aim, calib = false, after } = scene;
-  const geo = makeGeo({ cell: 60, ox: 0, oy: 0 }, (zoom * w) / (60 * across));
+  const { minis = [], fx = [], active = null, hover = null, terrain, aim, calib = false, after } = scene;
+  const geo = camera.geo();
   const board = { fx } as BoardState;
   paintGround(ctx, w, h, geo);
   drawTerrain(ctx, terrain, geo);
-  drawGridLayer(
-    ctx,
-    w,
-    h,
-    { on: true, cell: 60, ox: 0, oy: 0, lw: 1.5, alpha: 0.45, color: "#000000" },
-    geo,
-    calib,
-    true,
-  );
+  drawGridLayer(ctx, w, h, grid, geo, calib, true);
   fxLayer.render(ctx, board, geo, time, { hoverId: hover });
   drawMinis(ctx, minis, geo, { activeId: active, hoverId: hover, time, showHidden: true, aim });
   after?.(ctx, geo, time);
@@ -193,15 +208,27 @@ function burst(): void {
   fxLayer.spawnBurst({ ...area("fire", "circle", 20, scene.across / 2, scene.across / 4), ...size, mode: "burst" });
 }
 
+/** Shows a handout as the table does; a phone's lies over the whole screen. */
+function give(words: string, place: handout.HandoutPlace = "ho-table"): Element {
+  document.querySelector("[role=dialog]")?.remove();
+  const img = "assets/marks/map.png";
+  const card = handout.handoutCard({ id: "h1", title: "The customs lantern", text: words, img }, place);
+  card.querySelector("img")?.setAttribute("src", portrait(1)); // this page has no assets
+  document.body.append(card);
+  if (place === "ho-table") handout.fitHandout(card);
+  card.addEventListener("click", () => card.remove());
+  return card;
+}
+const LETTER =
+  "Forty steps are dry. Under the forty-first it burns, green and steady, and the water does not mind it.\n\nWhoever carries it may ask the tide one question.";
+
 const DEEDS: Readonly<Record<string, () => void>> = {
   ...Object.fromEntries(Object.keys(SCENES).map((name) => [name, () => show(name)])),
   "a burst": burst,
-  "+": () => {
-    zoom = clamp(1.25 * zoom, 0.5, 6);
-  },
-  "-": () => {
-    zoom = clamp(zoom / 1.25, 0.5, 6);
-  },
+  "a handout": () => void give(LETTER),
+  "a ping": () => void showPing(innerWidth / 2, innerHeight / 2),
+  "+": () => camera.zoomBy(1.25),
+  "-": () => camera.zoomBy(0.8),
 };
 for (const [name, deed] of Object.entries(DEEDS)) {
   const button = document.createElement("button");
@@ -209,9 +236,16 @@ for (const [name, deed] of Object.entries(DEEDS)) {
   button.addEventListener("click", deed);
   document.getElementById("scenes")?.append(button);
 }
+
+const kit = { ...handout, give, showPing, tokenThumb, portrait, paintLayer, layers: Object.keys(LAYERS) };
+export type LayersKit = typeof kit;
+Object.assign(globalThis, { kit });
+
 document.body.classList.toggle("plain", location.search.includes("plain"));
 show(location.hash.slice(1));
 requestAnimationFrame(function next(time) {
+  perf.frameStart(time);
   paint(time);
-  requestAnimationFrame(next);
+  perf.frameEnd();
+  if (!location.search.includes("still")) requestAnimationFrame(next); // the bench paints on its own
 });

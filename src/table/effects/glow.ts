@@ -45,11 +45,10 @@ export function keptGradient(
 /** Fills a body's box with a gradient that is stretched to its radius. */
 export function fillGlow(ctx: CanvasRenderingContext2D, shade: CanvasGradient, body: FxBody, A: number): void {
   const { x, y, r, box } = body;
-  ctx.save();
-  ctx.globalAlpha *= A;
-  ctx.translate(x, y);
-  ctx.scale(r, r);
+  ctx.globalAlpha = A;
   ctx.fillStyle = shade;
+  ctx.transform(r, 0, 0, r, x, y);
   ctx.fillRect((box[0] - x) / r, (box[1] - y) / r, box[2] / r, box[3] / r);
-  ctx.restore();
+  ctx.transform(1 / r, 0, 0, 1 / r, -x / r, -y / r); // many times cheaper than to save and restore the surface
+  ctx.globalAlpha = 1;
 }
