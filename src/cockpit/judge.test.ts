@@ -149,6 +149,27 @@ test("a hurt creature saves for its concentration, and what it held up ends with
   expect([t.mini("priest").conc, t.mini("ogre").conds?.map(({ id }) => id)]).toEqual([undefined, ["prone"]]);
 });
 
+test("what a player could not know is rolled on top: Hex, and a type that the target resists", () => {
+  const nim = hero("Nim", "Warlock", 3, {
+    base: scores(10, 10, 10, 10, 10, 16),
+    spells: spells("Hex", "Eldritch Blast"),
+  });
+  const t = fight("pc:Nim", [nim, wizard()], { ogre: ["Ogre", 2, 0] });
+  act(t, "Nim", "s:hex", { targets: ["ogre"], upcast: 2 });
+  t.dice(5);
+  const blast = { atk: [total(15, 10)], dmg: [total(6, 6)], src: "digital" as const };
+  act(t, "Nim", "s:eldritch-blast", { targets: ["ogre"], roll: blast });
+  expect([t.mini("ogre").marks, t.mini("ogre").hp]).toEqual([["Hex"], 48]); // 59, less 6 and 5
+
+  const orb = hero("Tam", "Wizard", 5, { base: scores(8, 14, 14, 18, 10, 10), spells: spells("Chromatic Orb") });
+  const cave = fight("pc:Tam", [orb], { drake: ["Young Red Dragon", 4, 0] });
+  const thrown = { atk: [total(22, 15)], dmg: [total(12, 4, 4, 4)], src: "digital" as const };
+  const waiting = act(cave, "Tam", "s:chromatic-orb", { targets: ["drake"], upcast: 1, roll: thrown });
+  expect(needs(waiting, cave.scene)).toMatchObject([{ what: "type", from: "dm" }]);
+  cave.tell(waiting.id, 0, { type: "fire" });
+  expect(cave.mini("drake").hp).toBe(178);
+});
+
 test("whoever escapes a grapple is free of all that it did, and walks again", () => {
   const t = fight("snake", [rogue()], { snake: ["Constrictor Snake", 1, 0] });
   t.dice(15, 4);

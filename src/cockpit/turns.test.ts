@@ -58,6 +58,15 @@ test("rounds run out once a turn, and a creature saves again at its end", () => 
   expect(conds(t, "ogre")).toEqual(["prone null", "poisoned 1", "paralyzed 9", "petrified null"]);
 });
 
+test("a nightmare hurts again with each save that fails", () => {
+  const t = fight();
+  const save = { abil: "WIS" as const, dc: 15 };
+  set(t, "ogre", { conds: [held("frightened", { rounds: 10, save, note: "4d10 psychic for each save that fails" })] });
+  next(t);
+  next(t, 3, 5, 5, 5, 5);
+  expect([t.mini("ogre").hp, conds(t, "ogre")]).toEqual([39, ["frightened 9"]]);
+});
+
 test("a player is asked for the save, and what comes next waits for it", () => {
   const t = fight();
   const sleep = held("incapacitated", {

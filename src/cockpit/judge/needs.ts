@@ -8,7 +8,7 @@ import { attackExpr, damageExpr } from "../../combat/rules";
 import { dartShares, scaleDice } from "../../combat/spelloptions";
 import type { Mini } from "../../core/board/types";
 import { reactionsTo } from "../ask";
-import { beastAt, charIdOf, heroAt } from "../people";
+import { beastAt, charIdOf, defencesAt, heroAt } from "../people";
 import type { Act, ActTarget, Need, Scene } from "../types";
 import { checkOf } from "./checks";
 import { asksSave, effectOn, failedBy, hitOn, miniOf, modeAgainst, reactionTo, ridersOn, saveRoll } from "./outcome";
@@ -184,6 +184,17 @@ function condition({ act, target, scene }: Case): Missing {
   return { what: "cond", from: "dm", options: [...effect.conds], why: `${act.opt.name}: which condition?` };
 }
 
+/** Which type a spell's damage has matters only to whoever resists some of them. */
+function damageType({ act, target, mini, scene }: Case): Missing {
+  const { types = [], kind } = act.opt;
+  const suffers =
+    kind === "attack" ? hitOn(act, target, scene).hit : failedBy(act, target, scene) || act.opt.halfOnSave;
+  if (!types.length || target.type || !suffers) return null;
+  const { resist = {}, immune = {}, vuln = {} } = defencesAt(mini, scene);
+  const matters = types.some((type) => type in resist || type in immune || type in vuln);
+  return matters ? { what: "type", from: "dm", options: [...types], why: `${act.opt.name}: which damage?` } : null;
+}
+
 // ---------------------------------------------------------------- heals and checks
 
 /** Hit points to share out: the DM says who gets how many. */
@@ -206,8 +217,8 @@ function check({ act, target, by, scene }: Case): Missing {
 
 /** By kind of option, what to ask of one target. */
 const STEPS: Readonly<Partial<Record<Option["kind"], readonly ((on: Case) => Missing)[]>>> = {
-  attack: [attackRoll, armour, reaction, hitSave, resistance, alternative, riders, condition, attackDamage],
-  save: [ownSave, resistance, condition],
+  attack: [attackRoll, armour, reaction, hitSave, resistance, alternative, riders, condition, damageType, attackDamage],
+  save: [ownSave, resistance, condition, damageType],
   heal: [share],
   check: [check],
   standard: [check],

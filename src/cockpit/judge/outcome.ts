@@ -5,10 +5,10 @@ import { attackMode, autoCrit, hasMark, type ModeResult, saveMode, seesInvisible
 import type { Option } from "../../combat/options";
 import { band, distFt } from "../../combat/range";
 import { attack } from "../../combat/resolve";
-import { sneakOk } from "../../combat/sneak";
+import { enemyNear, sneakOk } from "../../combat/sneak";
 import type { Mini } from "../../core/board/types";
 import type { DiceTotal } from "../../core/bus/types";
-import { armourOf, beastAt, charIdOf, heroAt, saveOf, wearinessOf } from "../people";
+import { armourOf, beastAt, charIdOf, editionOf, heroAt, saveOf, wearinessOf } from "../people";
 import type { Act, ActTarget, Scene } from "../types";
 
 /** A token of the scene. */
@@ -26,6 +26,8 @@ export function modeAgainst(by: Mini, target: Mini, opt: Option, scene: Scene): 
     band: band(opt, ft),
     attackerSees: seesInvisible(beastAt(by, scene)?.row),
     targetSees: seesInvisible(beastAt(target, scene)?.row),
+    enemyNear: enemyNear(by, scene.board.minis),
+    edition: editionOf(by, scene) || null,
   });
 }
 
@@ -155,7 +157,7 @@ export function evades(mini: Mini, { ability, halfOnSave }: Option, scene: Scene
 export function saveRoll(mini: Mini, ability: AbilityKey, opt: Option, scene: Scene) {
   const bonus = saveOf(mini, ability, scene);
   const resists = opt.id.startsWith("s:") && (beastAt(mini, scene)?.row.traits_list ?? []).some(isMagicResistance);
-  const { adv, dis } = saveMode({ saver: mini, ability });
+  const { adv, dis } = saveMode({ saver: mini, ability, edition: editionOf(mini, scene) || null });
   const reasons = { adv: [...adv, ...(resists ? ["Magic Resistance"] : [])], dis };
   const mode = reasons.adv.length && !dis.length ? "adv" : dis.length && !reasons.adv.length ? "dis" : "";
   return { bonus, mode: mode as "adv" | "dis" | "", reasons };

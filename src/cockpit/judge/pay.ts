@@ -44,7 +44,6 @@ const OWN_MARKS = new Map([
   ["dodge", "Dodge"],
   ["patient-defense", "Dodge"],
   ["shield", "Shield"],
-  ["rage", "Rage"],
 ]);
 
 /** Counts what the DM spends for a character, whose sheet only its phone writes. */

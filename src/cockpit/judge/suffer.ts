@@ -1,4 +1,5 @@
 // What an act does to each of its targets, once all is known of them.
+import { isTurnMark } from "../../combat/buffs";
 import type { Option } from "../../combat/options";
 import { type DamageOutcome, damage } from "../../combat/resolve";
 import { turnKey } from "../../combat/sneak";
@@ -100,6 +101,7 @@ function damageOn(act: Act, target: ActTarget, scene: Scene): DamageOutcome & { 
   const isHalved = ({ key }: { key: string }) =>
     key.startsWith("r") && riders[Number(key.slice(1))]?.when === "save" && failedBy(act, target, scene) === false;
   const defences = defencesAt(mini, scene);
+  for (const part of parts) part.type = typeFor(part.type, act, target);
   const dodged = HALVES.has(target.reacted ?? "");
   const dealt = (list: typeof parts, half: boolean) => damage(list, [], false, defences, half);
   const all = together(
@@ -111,6 +113,10 @@ function damageOn(act: Act, target: ActTarget, scene: Scene): DamageOutcome & { 
   );
   return { ...all, sneak: sneaks ? turnKey(scene.board.combat) : "" };
 }
+
+/** The type of a group, where the option leaves a choice. */
+const typeFor = (type: string | null | undefined, { opt }: Act, target: ActTarget): string | null =>
+  (type === opt.types?.[0] && target.type) || type || null;
 
 const NOTHING: DiceTotal = { total: 0, faces: [] };
 
@@ -131,7 +137,8 @@ function saved({ act, target, draft, now, hit: failed }: Blow): void {
   const half = evades(mini, opt, draft.scene) ? failed : !failed && opt.halfOnSave === true;
   const whole = failed && !half;
   const amounts = whole || half ? amountsOf(opt.dmg, act.dmg ?? NOTHING) : [];
-  const dealt = damage(amounts, [], false, defencesAt(mini, draft.scene), half);
+  const typed = amounts.map((part) => ({ ...part, type: typeFor(part.type, act, target) }));
+  const dealt = damage(typed, [], false, defencesAt(mini, draft.scene), half);
   const effect = effectOn(act, target, draft.scene);
   const conds = effect ? layEffect(draft, id, effect, { by, opt, cond: target.cond }) : [];
   draft.say(
@@ -151,7 +158,7 @@ function healed({ act, target, draft, now }: Blow): void {
 
 function affected({ act, target, draft, now }: Blow): void {
   const { opt, by, dmg } = act;
-  if (opt.mark) addMark(draft, target.id, opt.mark, by);
+  if (opt.mark) addMark(draft, target.id, opt.mark, opt.concentration || isTurnMark(opt.mark) ? by : undefined);
   if (opt.tempHp && dmg) bring(draft, target.id, { kind: "temp", n: dmg.total, from: by, ...source(opt) }, now);
 }
 
