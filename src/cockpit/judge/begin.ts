@@ -191,7 +191,11 @@ function refusalOf(id: string, { by, opt, charId, scene }: Wish): string {
 const onSelf = (act: Act, scene: Scene) =>
   act.opt.kind === "heal" || act.opt.mark || act.opt.tempHp || checkOf(act, scene) !== null;
 
-function actOf({ id, now, charId, by, opt, cost, targets, area, roll, scene }: Wish): Act {
+/** How often a creature can do something is no part of its name at the table. */
+const LIMITS = / *\((?:recharges?|\d+\/day)\b[^)]*\)/gi;
+
+function actOf({ id, now, charId, by, cost, targets, area, roll, scene, ...wish }: Wish): Act {
+  const opt = { ...wish.opt, name: wish.opt.name.replace(LIMITS, "") };
   const dmg = roll?.dmg ?? [];
   const each = opt.kind === "attack";
   const act: Act = { id, at: now, charId, by: by.id, opt, cost, state: "begun", targets: [], area };

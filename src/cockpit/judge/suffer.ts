@@ -4,7 +4,7 @@ import type { Option } from "../../combat/options";
 import { type DamageOutcome, damage } from "../../combat/resolve";
 import { turnKey } from "../../combat/sneak";
 import { conditionsOf } from "../../combat/turn";
-import type { DiceTotal } from "../../core/bus/types";
+import type { DamageDice } from "../../core/dice";
 import type { Draft } from "../draft";
 import { addMark, dropConcentration, layEffect, letGo, setConditions } from "../lasting";
 import { charIdOf, defencesAt } from "../people";
@@ -73,14 +73,18 @@ function attacked({ act, target, draft, now, hit, crit }: Blow): void {
   }
   const dealt = damageOn(act, target, draft.scene);
   if (target.dmg?.rider && dealt.sneak) draft.set(by, { sneakAt: dealt.sneak });
-  draft.say(
-    `${words} ${crit ? "critically " : ""}hits ${nameOf(draft, id)}, ${dealt.lines.join(", ") || "no damage"}.`,
-  );
-  const effect = effectOn(act, target, draft.scene);
-  const conds = effect ? layEffect(draft, id, effect, { by, opt, cond: target.cond }) : [];
+  const conds = suffersFrom(act, target, draft);
+  const how = [crit ? "critically hits" : "hits", nameOf(draft, id)].join(" ");
+  draft.say(`${words} ${[how, ...dealt.lines, ...conds].join(", ")}.`);
   const note = { kind: "hit" as const, n: dealt.total, from: by, ...source(opt), ...typeOf(dealt.byType) };
   bring(draft, id, { ...note, ...(crit && { crit }), ...condsIn(conds) }, now);
   endIfHelpless(draft, id);
+}
+
+/** Lays the effect of a hit or a failed save on its target; the conditions that it got. */
+function suffersFrom(act: Act, target: ActTarget, draft: Draft): string[] {
+  const effect = effectOn(act, target, draft.scene);
+  return effect ? layEffect(draft, target.id, effect, { by: act.by, opt: act.opt, cond: target.cond }) : [];
 }
 
 const condsIn = (conds: readonly string[]) => (conds.length ? { cond: conds.join(", ").slice(0, 60) } : {});
@@ -90,9 +94,9 @@ function damageOn(act: Act, target: ActTarget, scene: Scene): DamageOutcome & { 
   const mini = miniOf(scene, target.id)!;
   const { riders = [] } = act.opt;
   const { own, extra } = groupsOn(act, target, scene);
-  const parts = [
-    ...amountsOf(own, target.dmg ?? NOTHING).map((part, i) => ({ ...part, key: own[i]!.key })),
-    ...amountsOf(extra, target.extra ?? NOTHING).map((part, i) => ({ ...part, key: extra[i]!.key })),
+  const parts: (DamageDice & { key: string })[] = [
+    ...(target.dmg ? amountsOf(own, target.dmg) : []),
+    ...(target.extra ? amountsOf(extra, target.extra) : []),
   ];
   const sneak = riders.findIndex(({ when }) => when === "sneak");
   const sneaks = sneak >= 0 && ridersOn(act, target, scene)[sneak] === true;
@@ -118,8 +122,6 @@ function damageOn(act: Act, target: ActTarget, scene: Scene): DamageOutcome & { 
 const typeFor = (type: string | null | undefined, { opt }: Act, target: ActTarget): string | null =>
   (type === opt.types?.[0] && target.type) || type || null;
 
-const NOTHING: DiceTotal = { total: 0, faces: [] };
-
 /** Reactions that halve a hit. */
 const HALVES = new Set(["f:uncanny-dodge"]);
 
@@ -136,14 +138,12 @@ function saved({ act, target, draft, now, hit: failed }: Blow): void {
   }
   const half = evades(mini, opt, draft.scene) ? failed : !failed && opt.halfOnSave === true;
   const whole = failed && !half;
-  const amounts = whole || half ? amountsOf(opt.dmg, act.dmg ?? NOTHING) : [];
+  const amounts = act.dmg && (whole || half) ? amountsOf(opt.dmg, act.dmg) : [];
   const typed = amounts.map((part) => ({ ...part, type: typeFor(part.type, act, target) }));
   const dealt = damage(typed, [], false, defencesAt(mini, draft.scene), half);
-  const effect = effectOn(act, target, draft.scene);
-  const conds = effect ? layEffect(draft, id, effect, { by, opt, cond: target.cond }) : [];
-  draft.say(
-    `${mini.name} ${failed ? "fails" : "saves"} against ${opt.name}${dealt.total ? `: ${dealt.lines.join(", ")}` : ""}.`,
-  );
+  const conds = suffersFrom(act, target, draft);
+  const how = `${failed ? "fails" : "saves"} against ${opt.name}`;
+  draft.say(`${mini.name} ${[how, ...dealt.lines, ...conds].join(", ")}.`);
   const told = { saved: !failed, ...(half && { half }), ...(opt.ability && { ability: opt.ability }) };
   const note = { kind: "save" as const, n: dealt.total, from: by, ...source(opt), ...typeOf(dealt.byType) };
   bring(draft, id, { ...note, ...told, ...condsIn(conds) }, now);
@@ -165,7 +165,7 @@ function affected({ act, target, draft, now }: Blow): void {
 function checked({ act, target, draft, now, hit }: Blow): void {
   const { opt, by } = act;
   const asked = checkOf(act, draft.scene);
-  if (asked) draft.say(`${nameOf(draft, by)}, ${opt.name}: ${CHECKED[opt.std ?? ""]?.[hit ? 0 : 1] ?? ""}.`);
+  if (asked) draft.say(`${nameOf(draft, by)}, ${opt.name}: ${hit ? "succeeds" : "fails"}.`);
   if (asked && !hit) return;
   if (opt.std === "escape-grapple") letGo(draft, by);
   if (opt.std === "hide") {
