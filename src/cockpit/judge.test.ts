@@ -258,6 +258,19 @@ test("an area that lasts stays on the board until its caster's concentration end
   expect(t.scene.board.fx).toEqual([]);
 });
 
+test("of two acts that wait for the same action one is paid, and odd fields of a phone do no harm", () => {
+  const t = fight("pc:Tam", [wizard()], { drake: ["Adult Red Dragon", 10, 0] });
+  const ball = { area: { gx: 10.5, gy: 0.5, rot: 0 }, upcast: 3, ...damage(30) };
+  t.dice(1, 1);
+  const [first, second] = [act(t, "Tam", "s:fireball", ball), { ...act(t, "Tam", "s:fireball", ball), id: "act:2" }];
+  t.acts.set("act:1", first).set("act:2", second);
+  t.tell("act:1", 0, { resisted: false });
+  t.tell("act:2", 0, { resisted: false });
+  expect(t.answers).toMatchObject([{ state: "applied" }, { id: "act:2", state: "refused", reason: "no action left" }]);
+  const odd = { targets: 5, area: "here", roll: { atk: [null], dmg: "x" }, upcast: "3" } as never;
+  expect(ask(fight("pc:Tam"), "Tam", "s:magic-missile", odd)).toMatchObject({ ok: false });
+});
+
 test("an act that is turned down was paid for or not, and says so", () => {
   const t = fight("pc:Tam", [wizard(), rogue()], {}, { Mira: [6, 0] });
   const begun = ask(t, "Tam", "s:fireball", { area: { gx: 6.5, gy: 0.5, rot: 0 }, upcast: 3, ...damage(30) });

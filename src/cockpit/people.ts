@@ -4,9 +4,10 @@ import type { AbilityKey, Edition } from "../catalogue/rows";
 import { acBonus } from "../combat/buffs";
 import { saveBonus, strikeReach } from "../combat/creature";
 import { hasCond, hasMark } from "../combat/modes";
+import type { Option } from "../combat/options";
 import { type Defences, withRage } from "../combat/resolve";
 import { creatureFor } from "../combat/rules";
-import { type CreatureState, newTurn } from "../combat/turn";
+import { type CreatureState, canUse, newTurn, type UseCheck } from "../combat/turn";
 import type { Mini, Turn } from "../core/board/types";
 import type { Beast, Hero, Scene } from "./types";
 
@@ -82,4 +83,12 @@ export function turnOf(mini: Mini, scene: Scene): Turn | null {
   const { combat } = scene.board;
   const turn = combat?.active && combat.order[combat.turnIdx]?.miniId === mini.id ? combat.turn : null;
   return turn?.miniId === mini.id ? turn : null;
+}
+
+/** Whether a creature can use an option now: on its turn by what is left of it, outside it what needs no turn. */
+export function usable(mini: Mini, opt: Option, scene: Scene): UseCheck {
+  const fresh = freshTurn(mini, scene);
+  const isFree = opt.slot === "reaction" || opt.slot === "legendary" || !scene.board.combat?.active;
+  const turn = turnOf(mini, scene) ?? (isFree ? fresh : { ...fresh, action: 0, bonus: 0, attacks: 0 });
+  return canUse(turn, opt, creatureAt(mini, scene));
 }

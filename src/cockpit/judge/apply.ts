@@ -3,9 +3,10 @@ import type { ActResult, MessageOf } from "../../core/bus/types";
 import { askReaction, askRoll } from "../ask";
 import { type Draft, draftOf } from "../draft";
 import { endGrapples } from "../lasting";
-import { charIdOf } from "../people";
+import { charIdOf, usable } from "../people";
 import type { Act, Deed, Need, Scene } from "../types";
 import { checkOf } from "./checks";
+import { KEEPS_CONCENTRATION } from "./dealt";
 import { needOf, needs } from "./needs";
 import { pay } from "./pay";
 import { CHECKED, suffer, verdict } from "./suffer";
@@ -29,6 +30,15 @@ export function proceed(act: Act, draft: Draft, now: number): void {
   const begins = act.state === "begun";
   if (begins) {
     if (waits.some((need) => need.from !== "player")) return;
+    // Since it began, something else may have taken the same action.
+    const by = draft.mini(act.by);
+    const check = by && act.opt.id !== KEEPS_CONCENTRATION ? usable(by, act.opt, draft.scene) : null;
+    if (check && !check.ok) {
+      act.state = "final";
+      draft.say(`${by?.name}, ${act.opt.name}: ${check.reason}.`);
+      if (act.charId) draft.answer(refusal(act, check.reason));
+      return;
+    }
     pay(act, draft);
     act.state = "accepted";
   }
@@ -68,12 +78,12 @@ function answerOf(act: Act, state: "resolved" | "applied", scene: Scene): Messag
 /** Turns an act down. Once it is accepted, the phone has paid and hears that it was not applied. */
 export function dismiss(act: Act, reason: string): Deed {
   const final: Act = { ...act, state: "final" };
-  if (act.state === "final" || !act.charId) return { acts: [final] };
-  const answer: MessageOf<"act:res"> = {
-    ...{ t: "act:res", id: act.id, charId: act.charId, kind: act.opt.kind, results: [], reason },
-    ...(act.state === "accepted" ? { state: "applied", applied: false } : { state: "refused" }),
-  };
-  return { acts: [final], answers: [answer] };
+  return act.state === "final" || !act.charId ? { acts: [final] } : { acts: [final], answers: [refusal(act, reason)] };
+}
+
+function refusal({ id, charId, opt, state }: Act, reason: string): MessageOf<"act:res"> {
+  const answer = { t: "act:res" as const, id, charId: charId ?? "", kind: opt.kind, results: [], reason };
+  return state === "accepted" ? { ...answer, state: "applied", applied: false } : { ...answer, state: "refused" };
 }
 
 /** Asks a target's player; the prompt's id, or null when nothing went out. */
