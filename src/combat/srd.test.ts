@@ -84,7 +84,7 @@ test.each<[creature: string, id: string, expected: object]>([
   ["Rust Monster", "m:antennae", { range: { normal: 5 } }],
   ["Gelatinous Cube", "m:engulf", { range: null }],
   ["Bulette", "m:deadly-leap", { range: null }],
-  ["Air Elemental", "m:whirlwind", { range: { reach: 0 } }],
+  ["Air Elemental", "m:whirlwind", { range: null }],
   ["Unicorn", "m:teleport", { range: { normal: 5280 } }],
   // bursts around a point
   ["Storm Giant", "m:lightning-strike", { range: { normal: 500 }, area: { shape: "radius", ft: 10 } }],
