@@ -10,7 +10,7 @@ import { createFxLayer } from "../../src/table/effects";
 import { drawGridLayer } from "../../src/table/grid";
 import { drawMinis } from "../../src/table/minis";
 import { drawTerrain } from "../../src/table/terrain";
-import { portrait } from "./ground";
+import { portrait } from "./faces";
 
 const ACROSS = 60; // squares
 const DOWN = 100;
