@@ -1,11 +1,18 @@
 import type { Page } from "@playwright/test";
-import { expect, test } from "./page";
+import { expect, type Open, type OpenOptions, test } from "./page";
 import type { LayersKit } from "./pages/layers";
 
 type Probe = typeof globalThis & { kit: LayersKit };
 
+/** The page once it is all there. */
+async function openLayers(open: Open, query: string, options?: OpenOptions): Promise<Page> {
+  const page = await open(`/layers.html?${query}`, options);
+  await page.locator("body[data-ready]").waitFor();
+  return page;
+}
+
 test("a portrait becomes a token's small picture, or the token goes without", async ({ open }) => {
-  const page = await open("/layers.html?still");
+  const page = await openLayers(open, "still");
   const thumb = (src: string | null) =>
     page.evaluate(async (src) => {
       const { kit } = globalThis as Probe;
@@ -51,7 +58,7 @@ const card = (page: Page) =>
   }));
 
 test("a handout says what it is, and shrinks until the table can read all of it", async ({ open }) => {
-  const page = await open("/layers.html?still");
+  const page = await openLayers(open, "still");
   const give = (words: string, place: "ho-table" | "ho-phone") =>
     page.evaluate(([words, place]) => void (globalThis as Probe).kit.give(words, place), [words, place] as const);
   await give("<b>One</b>\nTwo", "ho-phone");
@@ -73,7 +80,7 @@ test("a handout says what it is, and shrinks until the table can read all of it"
 });
 
 test("a ping marks its spot for eight seconds, each for itself", async ({ open }) => {
-  const page = await open("/layers.html?still", { before: (page) => page.clock.install({ time: 0 }) });
+  const page = await openLayers(open, "still", { before: (page) => page.clock.install({ time: 0 }) });
   const ping = (x: number, y: number) =>
     page.evaluate(
       ([x, y]) => {
@@ -94,8 +101,18 @@ test("a ping marks its spot for eight seconds, each for itself", async ({ open }
   await expect(marks).toHaveCount(0);
 });
 
+test("a board keeps its own colours on a phone with the light theme", async ({ open }) => {
+  const page = await openLayers(open, "still", { theme: "light" });
+  const ink = () =>
+    page.evaluate(() => [
+      (globalThis as Probe).kit.BOARD_THEME.ink.toUpperCase(),
+      document.documentElement.dataset.theme,
+    ]);
+  expect(await ink()).toEqual(["#E8EAE6", "light"]);
+});
+
 test("every scene is drawn, and a page that asks for it shows what its frames cost", async ({ open }) => {
-  const page = await open("/layers.html?perf=1");
+  const page = await openLayers(open, "perf=1");
   const readout = page.locator("#jwPerfHud");
   await expect(readout).toContainText(/dm [\d.]+fps {2}p50 [\d.]+ms {2}p95 [\d.]+ms {2}frames [1-9]\d+\nmap:0/);
   for (const scene of ["crowd", "areas", "fight", "ground", "calibration", "tokens"])

@@ -16,7 +16,7 @@ import type {
 import { createCamera } from "../../src/core/camera";
 import { tokenThumb } from "../../src/core/character-token";
 import * as handout from "../../src/core/handout";
-import { HOMEBREW_MINI_PIGMENTS, PARTY_TOKEN_PIGMENT } from "../../src/core/palette";
+import { BOARD_THEME, HOMEBREW_MINI_PIGMENTS, PARTY_TOKEN_PIGMENT } from "../../src/core/palette";
 import { showPing } from "../../src/core/ping";
 import { type AimOverlay, sanitizeAim } from "../../src/table/aim";
 import { createAmbiance } from "../../src/table/ambiance";
@@ -260,7 +260,7 @@ for (const [name, deed] of Object.entries(DEEDS)) {
   document.getElementById("scenes")?.append(button);
 }
 
-const kit = { ...handout, give, showPing, tokenThumb, portrait, paintLayer, layers: Object.keys(LAYERS) };
+const kit = { BOARD_THEME, ...handout, give, showPing, tokenThumb, portrait, paintLayer, layers: Object.keys(LAYERS) };
 export type LayersKit = typeof kit;
 Object.assign(globalThis, { kit });
 
@@ -272,3 +272,4 @@ requestAnimationFrame(function next(time) {
   perf.frameEnd();
   if (!location.search.includes("still")) requestAnimationFrame(next); // the bench paints on its own
 });
+document.body.dataset.ready = "";
