@@ -205,10 +205,11 @@ function paint(time: number): void {
   canvas.width = Math.round(w * dpr);
   canvas.height = Math.round(h * dpr);
   ctx.setTransform(dpr, 0, 0, dpr, 0, 0);
-  const { minis = [], fx = [], active = null, hover = null, terrain, aim, calib = false, mood, after } = scene;
+  const { across, minis = [], fx = [], active = null, hover = null, terrain, aim, calib = false, mood, after } = scene;
   const geo = camera.geo();
   const board = { fx } as BoardState;
-  ctx.drawImage(forest, geo.ox, geo.oy, FOREST.across * geo.cell, FOREST.down * geo.cell);
+  const stretched = geo.cell * Math.max(1, across / FOREST.across); // beneath every square of the scene
+  ctx.drawImage(forest, geo.ox, geo.oy, FOREST.across * stretched, FOREST.down * stretched);
   if (mood) {
     ambiance.render(ctx, w, h, mood, 0.03, time, { overlay: true, noClear: true, geo });
     drawLights(ctx, mood.lights, geo, time);
