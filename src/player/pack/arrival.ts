@@ -1,5 +1,6 @@
 // Telling the player that something came or went: in passing, among the handouts, and in a banner over the open tab, which
 // makes room for it, so that a tap meant for the tab still lands there.
+import "/styles/pack.css";
 import { $, el } from "../../core/elements";
 import { hooks } from "../app/hooks";
 import { toast } from "../app/sheets";
@@ -11,6 +12,7 @@ export interface Arrival {
 }
 
 const SHOWN = 5200; // ms
+const GAP = 10; // px
 const GONE = 5900; // ms, once it has faded
 
 /** Shows one arrival. */
@@ -26,7 +28,9 @@ export function showArrival({ text, note, isTaken }: Arrival): void {
     makeRoom();
   };
   banner.addEventListener("click", remove);
-  ($("panes") ?? document.body).append(banner);
+  const panes = $("panes") ?? document.body;
+  banner.style.top = `${Number.parseFloat(panes.style.getPropertyValue("--arriving") || "0") + GAP}px`; // below any other
+  panes.append(banner);
   makeRoom();
   setTimeout(() => {
     banner.classList.add("leaving");
