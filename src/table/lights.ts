@@ -1,7 +1,7 @@
 // Torches and other lights on a board. They add up where they overlap, and nothing ever dims them.
 import type { BoardState, Geo, Light, LightKind } from "../core/board/types";
 import { ftToPx, gridToPx, TAU } from "../core/geo";
-import { alpha, BOARD_VOID, type LampPigment, LIGHT_PIGMENTS, lighten, palette } from "../core/palette";
+import { alpha, BOARD_THEME, BOARD_VOID, type LampPigment, LIGHT_PIGMENTS, lighten } from "../core/palette";
 import { createGradientCache } from "./gradients";
 
 /** One kind of light. Either it has its own colours, or the DM picks one. */
@@ -85,7 +85,7 @@ export const LIGHT_TYPES: readonly LightType[] = [
   },
 ];
 
-const { ink } = palette();
+const { ink } = BOARD_THEME;
 const MARKER_EDGE = alpha(BOARD_VOID, 0.7);
 const GHOST_CROSS = alpha(ink, 0.8);
 

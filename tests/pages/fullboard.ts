@@ -1,16 +1,18 @@
 // The fullest board there can be, and what paints each layer of it: for the bench.
-import { CONDS, FX_MAX, FX_STYLE_IDS, MINI_MAX } from "../../src/core/board/limits";
+import { CONDS, FX_MAX, FX_STYLE_IDS, LIGHT_KINDS, LIGHT_MAX, MINI_MAX } from "../../src/core/board/limits";
 import { defaultState, sanitizeFx } from "../../src/core/board/state";
 import { TERRAIN_MAX, terrainPaint } from "../../src/core/board/terrain";
-import type { BoardState, BoardTerrain, Fx, Geo, Mini, Square } from "../../src/core/board/types";
+import type { BoardState, BoardTerrain, Fx, Geo, Light, Mini, Square } from "../../src/core/board/types";
 import { makeGeo, mulberry } from "../../src/core/geo";
 import { HOMEBREW_MINI_PIGMENTS } from "../../src/core/palette";
 import { AIM_CELLS_MAX, type AimOverlay, drawAim } from "../../src/table/aim";
+import { createAmbiance } from "../../src/table/ambiance";
 import { createFxLayer } from "../../src/table/effects";
 import { drawGridLayer } from "../../src/table/grid";
+import { drawLights } from "../../src/table/lights";
 import { drawMinis } from "../../src/table/minis";
 import { drawTerrain } from "../../src/table/terrain";
-import { portrait } from "./ground";
+import { portrait } from "./faces";
 
 const ACROSS = 60; // squares
 const DOWN = 100;
@@ -48,7 +50,11 @@ function fullBoard(): BoardState {
       gy,
     })!;
   });
-  return { ...defaultState(), minis, fx };
+  const lights = times(LIGHT_MAX, (i): Light => {
+    return { id: `l${i}`, kind: pick(LIGHT_KINDS), gx: upTo(ACROSS), gy: upTo(DOWN) };
+  });
+  const ambiance = { dapple: true, motes: true, breath: true };
+  return { ...defaultState(), scene: "parlor", ambiance, minis, fx, lights };
 }
 
 const board = fullBoard();
@@ -67,6 +73,7 @@ const aim: AimOverlay = {
   marks: [],
 };
 const effects = createFxLayer();
+const mood = createAmbiance();
 
 /** Each layer's repaint. A new layer gets a line here. */
 export const LAYERS: Readonly<Record<string, (ctx: CanvasRenderingContext2D, geo: Geo, time: number) => void>> = {
@@ -75,6 +82,8 @@ export const LAYERS: Readonly<Record<string, (ctx: CanvasRenderingContext2D, geo
   "spell areas": (ctx, geo, time) => effects.render(ctx, board, geo, time),
   tokens: (ctx, geo, time) => drawMinis(ctx, board.minis, geo, { activeId: "m0", time }),
   aim: (ctx, geo) => drawAim(ctx, geo, aim),
+  lights: (ctx, geo, time) => drawLights(ctx, board.lights, geo, time),
+  mood: (ctx, geo, time) => void mood.render(ctx, innerWidth, innerHeight, board, 0.03, time, { overlay: true, geo }),
 };
 
 /** Paints one layer so many times, a frame each. `zooms` changes the scale from one to the next. */
