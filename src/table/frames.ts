@@ -97,6 +97,7 @@ function syncFog(d: Display): void {
 /** One animation frame. Asks for the next and paints at most every 30 ms. */
 export function frame(d: Display, time: number): void {
   requestAnimationFrame((next) => frame(d, next));
+  if (window.devicePixelRatio !== d.dpr) resize(d); // another screen, or a zoom that left the page as wide as it was
   syncWorldView(d);
   syncTurnStrip(d);
   syncFog(d);
