@@ -9,6 +9,7 @@ import { asText } from "../core/geo";
 import { type HitSave, hitSave } from "./effects/hitsave";
 import { hasCond, type RollMode } from "./modes";
 import { keyOf, listOf, type Option } from "./options";
+import { oneLine } from "./text";
 
 /** What a hit or a failed save does besides damage. */
 export interface Effect {
@@ -107,7 +108,6 @@ export const DAMAGE_LOOK: ReadonlyMap<string, FxStyle> = new Map<string, FxStyle
 
 // ---------------------------------------------------------------- conditions
 
-const oneLine = (text: string | null | undefined) => asText(text).replace(/\s+/g, " ");
 const conditionId = (word: string | undefined) => CONDS.find((id) => id === word?.toLowerCase());
 
 const ANY = CONDS.join("|");

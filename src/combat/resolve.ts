@@ -24,8 +24,8 @@ export interface LabelledDamage extends DamageDice {
 }
 
 /**
- * A creature's defences: damage type in lower case to a qualifier. With an empty qualifier it applies; another, such as
- * "from nonmagical attacks", is named and left to the DM.
+ * A creature's defences: damage type in lower case, or "all", to a qualifier. With an empty qualifier it applies; another, such
+ * as "from nonmagical attacks", is named and left to the DM.
  */
 export interface Defences {
   resist?: Record<string, string>; // half
@@ -153,9 +153,10 @@ function defend(type: string, raw: number, defences: Defences | null, half: bool
   let amount = half ? Math.floor(raw / 2) : raw;
   const notes = half ? ["half"] : [];
   for (const [list, word, apply] of type === "healing" ? [] : DEFENCES) {
-    const held = defences?.[list];
-    if (!held || !Object.hasOwn(held, type)) continue;
-    const only = held[type];
+    const held = defences?.[list] ?? {};
+    const words = [type, "all"].filter((key) => Object.hasOwn(held, key)).map((key) => held[key]);
+    if (!words.length) continue;
+    const only = words.every(Boolean) ? words[0] : "";
     if (!only) amount = apply(amount);
     notes.push(only ? `${word} ${only} - not applied` : word);
   }

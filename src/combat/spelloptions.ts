@@ -10,6 +10,7 @@ import { effectOf, effectsFor, sightNeeded } from "./effects";
 import { FEATURES, scriptKey } from "./features";
 import { keyOf, listOf, type Option, type OptionSlot, plainName, signed } from "./options";
 import { parseRange, type RangeSpec } from "./range";
+import { oneLine } from "./text";
 
 /** What whoever asks for a list of options lends for its spells. */
 export interface SpellContext {
@@ -173,9 +174,7 @@ function addBuff(opt: Option, name: string, spell: SpellRow): void {
 
 /** A spell's text without its paragraph about higher slots. */
 const mainText = (spell: SpellRow | null | undefined) =>
-  (spell?.description ?? "")
-    .split(/(?:At Higher Levels|Using a Higher-Level Spell Slot)[.:]/i, 1)[0]!
-    .replace(/\s+/g, " ");
+  oneLine(spell?.description).split(/(?:At Higher Levels|Using a Higher-Level Spell Slot)[.:]/i, 1)[0]!;
 
 const HEALS_WITH_MOD =
   /\bregains? (?:a number of )?hit points equal to (\d+d\d+) (?:\+|plus) your spellcasting ability modifier\b/i;
@@ -200,7 +199,7 @@ export function spellHeal(
 
 /** The dice to which a healing spell's text adds the caster's modifier, or null. */
 export function healDice(spell: SpellRow | null | undefined): string | null {
-  return HEALS_WITH_MOD.exec((spell?.description ?? "").replace(/\s+/g, " "))?.[1] ?? null;
+  return HEALS_WITH_MOD.exec(oneLine(spell?.description))?.[1] ?? null;
 }
 
 /** The dice to which a damage spell's text adds the caster's modifier, or null. */

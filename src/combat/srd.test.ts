@@ -95,6 +95,7 @@ test.each<[creature: string, id: string, expected: object]>([
   ["Tarrasque", "m:attack-2", { name: "Attack (Tail)", attackOf: "Tail", range: { reach: 20 } }],
   ["Mummy Lord", "m:attack-2", { attackOf: "Dreadful Glare", kind: "save", slot: "legendary", cost: { la: 1 } }],
   ["Kraken", "m:lightning-storm-2", { kind: "save", dc: 23, dmg: [{ dice: "4d10" }] }],
+  ["Behir", "m:swallow", { attackOf: "Bite", hit: 10, onHit: { conds: ["blinded", "restrained"] } }],
   ["Lion", "f:pounce", { slot: "bonus", attackOf: "Bite", hit: 5 }],
   ["Vampire", "m:charm", { kind: "save", dc: 17, ability: "wis", recharge: 5 }],
   // spells, with their caster's numbers

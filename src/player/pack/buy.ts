@@ -4,8 +4,9 @@ import { loadItems } from "../../catalogue/data";
 import type { ItemRow } from "../../catalogue/rows";
 import type { InventoryEntry, ItemSnapshot } from "../../character/types";
 import { toCp } from "../../core/coins";
+import { check } from "../../core/fields";
 import { entryKey } from "../../rules/tables/carrying";
-import { char, el } from "../app/app";
+import { char } from "../app/app";
 import { markDirty } from "../app/save";
 import { toast } from "../app/sheets";
 import { forSameCharacter } from "../rolls/report";
@@ -41,16 +42,10 @@ export function payMode(): boolean {
 
 /** The switch, wherever things can be added. `onChange` runs after a change. */
 export function payToggle(onChange?: () => void): HTMLElement {
-  const made = el("label", "check");
-  const box = el("input");
-  box.type = "checkbox";
-  box.checked = payMode();
-  box.addEventListener("change", () => {
-    switched.set(char?.id ?? "", box.checked);
+  return check(`Pay from my purse (${purseWorth()})`, payMode(), (isOn) => {
+    switched.set(char?.id ?? "", isOn);
     onChange?.();
   });
-  made.append(box, ` Pay from my purse (${purseWorth()})`);
-  return made;
 }
 
 const purseWorth = (): string => fmtGp(toCp(char?.coins) / 100);

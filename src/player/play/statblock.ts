@@ -5,9 +5,8 @@ import { ABILS, crText, findDice, fmtMod, loadFailed, loadMonsters, mod } from "
 import { packMark } from "../../catalogue/packs";
 import type { MonsterRow } from "../../catalogue/rows";
 import { isRecord } from "../../character/values";
+import { button, el, hint, row as inRow } from "../../core/elements";
 import { asText } from "../../core/geo";
-import { el } from "../app/app";
-import { button, hint, row as inRow } from "../app/parts";
 import { sheet, toast } from "../app/sheets";
 import { diceChip, rollAndReport } from "../rolls/report";
 import { kv, markChip, modText, prose } from "./frame";

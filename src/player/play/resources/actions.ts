@@ -2,9 +2,8 @@
 
 import type { CharacterRecord } from "../../../character/types";
 import { FEATURES } from "../../../combat/features";
+import { button, el } from "../../../core/elements";
 import type { Sheet, SheetResource } from "../../../rules/types";
-import { el } from "../../app/app";
-import { button } from "../../app/parts";
 import { toast } from "../../app/sheets";
 import { rollAndReport } from "../../rolls/report";
 import { featureRolls } from "../featuredice";
