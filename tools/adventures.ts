@@ -8,7 +8,7 @@ import { parseArgs } from "node:util";
 import { monster } from "../src/apps/solo/content";
 import { stats } from "../src/apps/solo/lint";
 import { problemText, readAdventureText, whenMonsters } from "../src/apps/solo/reading";
-import { ROOT, serveFiles } from "./adventures/files";
+import { fetchFromDisk, ROOT } from "./adventures/files";
 import { playAll, report } from "./adventures/play";
 
 const SHIPPED = join(ROOT, "assets/adventures");
@@ -38,7 +38,7 @@ if (!files.length) {
   files.push(...readdirSync(SHIPPED).flatMap((name) => (name.endsWith(".md") ? [join(SHIPPED, name)] : [])));
 }
 
-serveFiles();
+fetchFromDisk();
 await whenMonsters();
 for (const file of files) {
   const adventure = check(file);

@@ -77,6 +77,8 @@ export function askReaction(
   if (!options.length) return null;
   const id = `react:${newId()}`;
   const expires = now + REACT_MS;
-  const msg = { t: "react:ask" as const, id, charId, trigger, from, options, expires, waitMs: REACT_MS };
+  // Whoever is hidden stays so.
+  const seen = scene.board.minis.some((mini) => mini.id === from && !mini.hidden) ? from : "";
+  const msg = { t: "react:ask" as const, id, charId, trigger, from: seen, options, expires, waitMs: REACT_MS };
   return { id, at: now, msg, ...(act && { act }), waits: [charId] };
 }

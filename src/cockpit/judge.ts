@@ -14,7 +14,12 @@ export { walk } from "./judge/walk";
 /** A copy with something more known of a target, or with index -1 of the roll that all share. What was known stays. */
 export function fill(act: Act, at: number, known: Known): Act {
   if (at === -1) return act.dmg || !known.dmg ? act : { ...act, dmg: known.dmg };
-  return { ...act, targets: act.targets.map((target, i) => (i === at ? { ...known, ...target } : target)) };
+  const targets = act.targets.map((target, i) => {
+    if (i !== at) return target;
+    const { asked: _, ...rest } = target; // its player may be asked the next thing
+    return { ...known, ...rest };
+  });
+  return { ...act, targets };
 }
 
 /** Damage, healing or temporary hit points by the DM's hand: creatures have them at once, characters by a note. */

@@ -60,14 +60,20 @@ export function layEffect(draft: Draft, id: string, effect: Effect, { by, opt, c
   return given;
 }
 
+/** Ends the note of a condition whose later saves hurt whoever fails them. */
+export const LATER = "for each save that fails";
+
 function entryOf(id: ConditionId, effect: Effect, by: string, opt: Option): ConditionEntry {
   const ability = effect.save?.ability ?? opt.ability;
   const dc = effect.save?.dc ?? opt.dc;
-  const repeats = effect.repeat && ability && dc;
+  const repeats = effect.repeat && !effect.thrice && ability && dc;
+  const later = effect.later?.map(({ dice, type }) => `${dice} ${type}`).join(", ");
+  const note = later ? `${later} ${LATER}` : effect.thrice ? "saves each turn: three of a kind decide" : "";
   const entry: ConditionEntry = {
     id,
     rounds: effect.rounds,
     save: repeats ? { abil: ability.toUpperCase() as AbilityCode, dc } : null,
+    ...(note && { note }),
   };
   // biome-ignore lint/suspicious/noThenProperty: the name that stored boards have; no promise holds a condition
   if (effect.then) entry.then = effect.then;

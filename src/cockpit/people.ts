@@ -1,12 +1,13 @@
 // Who stands behind a token, and the numbers that a fight asks of it: a character's from its sheet, a creature's from its stat
 // block. Whoever has neither is judged by the DM.
-import type { AbilityKey } from "../catalogue/rows";
+import type { AbilityKey, Edition } from "../catalogue/rows";
 import { acBonus } from "../combat/buffs";
 import { saveBonus, strikeReach } from "../combat/creature";
 import { hasCond, hasMark } from "../combat/modes";
+import type { Option } from "../combat/options";
 import { type Defences, withRage } from "../combat/resolve";
 import { creatureFor } from "../combat/rules";
-import { type CreatureState, newTurn } from "../combat/turn";
+import { type CreatureState, canUse, newTurn, type UseCheck } from "../combat/turn";
 import type { Mini, Turn } from "../core/board/types";
 import type { Beast, Hero, Scene } from "./types";
 
@@ -23,6 +24,11 @@ export function heroAt(mini: Mini | null | undefined, scene: Scene): Hero | null
 /** The stat block behind a token, or null. */
 export function beastAt(mini: Mini | null | undefined, scene: Scene): Beast | null {
   return (!charIdOf(mini) && scene.beasts.get(mini?.monster ?? "")) || null;
+}
+
+/** The printing by which a creature casts. */
+export function editionOf(mini: Mini | null | undefined, scene: Scene): Edition | "" {
+  return (heroAt(mini, scene)?.ch ?? beastAt(mini, scene)?.row)?.edition ?? "";
 }
 
 /** Armour class with what lies on the token; null when nobody knows it. */
@@ -52,7 +58,7 @@ export function defencesAt(mini: Mini, scene: Scene): Defences {
 export function wearinessOf(mini: Mini, scene: Scene): number {
   const hero = heroAt(mini, scene);
   if (!hero) return mini.exh ?? 0;
-  return hero.ch.edition === "classic" ? 0 : Number(hero.ch.exhaustion) || 0;
+  return editionOf(mini, scene) === "classic" ? 0 : Number(hero.ch.exhaustion) || 0;
 }
 
 /** Feet within which a creature strikes whoever walks away. */
@@ -77,4 +83,12 @@ export function turnOf(mini: Mini, scene: Scene): Turn | null {
   const { combat } = scene.board;
   const turn = combat?.active && combat.order[combat.turnIdx]?.miniId === mini.id ? combat.turn : null;
   return turn?.miniId === mini.id ? turn : null;
+}
+
+/** Whether a creature can use an option now: on its turn by what is left of it, outside it what needs no turn. */
+export function usable(mini: Mini, opt: Option, scene: Scene): UseCheck {
+  const fresh = freshTurn(mini, scene);
+  const isFree = opt.slot === "reaction" || opt.slot === "legendary" || !scene.board.combat?.active;
+  const turn = turnOf(mini, scene) ?? (isFree ? fresh : { ...fresh, action: 0, bonus: 0, attacks: 0 });
+  return canUse(turn, opt, creatureAt(mini, scene));
 }

@@ -7,7 +7,7 @@ import type { CombatRow, ConditionEntry, ConditionId, Mini } from "../core/board
 import { askRoll } from "./ask";
 import { draftOf, type MiniChange, nextRevision } from "./draft";
 import { dropConcentration, dropMarks, endConditions, endKeptUp } from "./lasting";
-import { beastAt, charIdOf, freshTurn, heroAt } from "./people";
+import { beastAt, charIdOf, editionOf, freshTurn, heroAt } from "./people";
 import { beginTurn, type Die, endTurn, isOut, judgeSave } from "./turns/change";
 import type { Deed, Hero, Scene } from "./types";
 
@@ -26,7 +26,7 @@ export function callInitiative(scene: Scene, now: number): Deed {
   for (const mini of scene.board.minis) {
     const charId = charIdOf(mini);
     if (charId === null || downOf(heroAt(mini, scene)?.ch)?.dead) continue;
-    const { mode } = checkMode({ actor: mini });
+    const { mode } = checkMode({ actor: mini, edition: editionOf(mini, scene) || null });
     const adv = mode ? { adv: mode } : {};
     draft.ask(askRoll({ charId, kind: "initiative", label: "Initiative", ...adv }, {}, now));
   }
@@ -162,7 +162,7 @@ export function mirror(charId: string, scene: Scene): Deed {
 function bodyOf({ ch, sheet }: Hero, mini: Mini): MiniChange {
   const { hpCur: hp, hpMax: maxHp, hpTemp } = sheet;
   const { s = 0, f = 0 } = ch.hp?.deathSaves ?? {};
-  const exh = ch.edition === "classic" ? 0 : Number(ch.exhaustion) || 0; // the 2014 levels are no numbers
+  const exh = Number(ch.exhaustion) || 0;
   const conds = mini.conds ?? [];
   const fell = hp === 0 && !conds.some(({ id }) => id === "unconscious");
   const rose = hp > 0 && conds.some(isFainted);

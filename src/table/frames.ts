@@ -3,7 +3,6 @@ import { drawFog, unfogged } from "../core/board/fog";
 import { publicActiveId, publicMinis } from "../core/board/publicnames";
 import type { Geo, Mini } from "../core/board/types";
 import { makeGeo } from "../core/geo";
-import { drawAim } from "./aim";
 import { isAnimating } from "./ambiance";
 import type { Display } from "./display";
 import { drawGridLayer } from "./grid";
@@ -204,7 +203,6 @@ function paintTokens(d: Display, now: number): void {
   ctx.clearRect(0, 0, d.cssW, d.cssH);
   // The pass of the insides has moved the effects on.
   d.fx.render(ctx, d.state, geo, now, { dim, pass: "rims", skipTick: true });
-  drawMinis(ctx, seenOn(d).minis, geo, { dim, time: now });
-  if (d.aim) drawAim(ctx, geo, d.aim);
+  drawMinis(ctx, seenOn(d).minis, geo, { dim, time: now, aim: d.aim });
   d.perf.layer("minis");
 }

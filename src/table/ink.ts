@@ -1,11 +1,11 @@
 // What the layers of a board have in common: strokes, marks, and how they remember what was costly to make.
 import type { Geo } from "../core/board/types";
 import { TAU } from "../core/geo";
-import { alpha, palette } from "../core/palette";
+import { alpha, BOARD_THEME } from "../core/palette";
 import type { LabelBox } from "./labelslots";
 
 /** Marks that belong to no creature and no spell: whose turn it is, what the pointer is on. */
-export const HIGHLIGHT = palette().ink;
+export const HIGHLIGHT = BOARD_THEME.ink;
 const ANCHOR = alpha(HIGHLIGHT, 0.8);
 const ANCHOR_ARM = 6;
 

@@ -1,13 +1,13 @@
 // The names on the tokens: which text, how large, and how it is drawn once its place is chosen.
 import type { Geo } from "../core/board/types";
-import { alpha, BOARD_VOID, palette } from "../core/palette";
+import { alpha, BOARD_THEME, BOARD_VOID } from "../core/palette";
 import { HIGHLIGHT, keepNewest, strokePath } from "./ink";
 import type { LabelItem, LabelSlot } from "./labelslots";
 
 /** Smallest size of any text on a token, in pixels. */
 export const TEXT_MIN_PX = 12;
 /** Font of every text on a token, at weight 700. */
-export const LABEL_FACE = palette().faceOperate || "sans-serif";
+export const LABEL_FACE = BOARD_THEME.faceOperate || "sans-serif";
 
 const OUTLINE = alpha(BOARD_VOID, 0.85);
 const OUTLINE_PX = 4;

@@ -3,7 +3,7 @@
 import { isFootprint, miniCells } from "../core/board/minis";
 import type { Footprint, Geo, Mini } from "../core/board/types";
 import { gridToPx } from "../core/geo";
-import { palette, type SixColours } from "../core/palette";
+import { BOARD_THEME, type SixColours } from "../core/palette";
 import { type AimOverlay, drawAim } from "./aim";
 import { isInView, lineScale, viewOf } from "./ink";
 import {
@@ -40,8 +40,8 @@ export const MINI_SIZES: readonly { cells: Footprint; label: string }[] = [
   { cells: 4, label: "Garg" },
 ];
 
-/** The ring colours offered: the theme's series colours when this module loaded. */
-export const MINI_COLORS: SixColours = [...palette().series];
+/** The ring colours offered: the dark theme's series colours. */
+export const MINI_COLORS: SixColours = [...BOARD_THEME.series];
 
 /** The side of a base, from its squares or from a size's word or letter; 1 for anything else. */
 export function sizeToCells(size: number | string | null | undefined): Footprint {

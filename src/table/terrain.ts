@@ -21,6 +21,7 @@ export function drawTerrain(
   geo: Geo,
   opts: TerrainPaint = {},
 ): void {
+  if (!(geo?.cell > 0)) return;
   const { alpha: k = 1, solid = true } = opts;
   if (terrain?.d?.length) drawRough(ctx, terrain.d, geo, k);
   if (solid && terrain?.s?.length) drawSolid(ctx, terrain.s, geo, k);

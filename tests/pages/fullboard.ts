@@ -12,7 +12,7 @@ import { drawGridLayer } from "../../src/table/grid";
 import { drawLights } from "../../src/table/lights";
 import { drawMinis } from "../../src/table/minis";
 import { drawTerrain } from "../../src/table/terrain";
-import { portrait } from "./ground";
+import { portrait } from "./faces";
 
 const ACROSS = 60; // squares
 const DOWN = 100;
@@ -54,7 +54,7 @@ function fullBoard(): BoardState {
     return { id: `l${i}`, kind: pick(LIGHT_KINDS), gx: upTo(ACROSS), gy: upTo(DOWN) };
   });
   const ambiance = { dapple: true, motes: true, breath: true };
-  return { ...defaultState(), minis, fx, lights, ambiance, scene: "fight", doom: 4 };
+  return { ...defaultState(), scene: "parlor", ambiance, minis, fx, lights };
 }
 
 const board = fullBoard();
@@ -73,18 +73,17 @@ const aim: AimOverlay = {
   marks: [],
 };
 const effects = createFxLayer();
-const ambiance = createAmbiance();
+const mood = createAmbiance();
 
 /** Each layer's repaint. A new layer gets a line here. */
-export const LAYERS: Readonly<Record<string, (ctx: CanvasRenderingContext2D, geo: Geo, time: number) => unknown>> = {
-  ambiance: (ctx, geo, time) =>
-    ambiance.render(ctx, innerWidth, innerHeight, board, 0.03, time, { overlay: true, noClear: true, geo }),
-  lights: (ctx, geo, time) => drawLights(ctx, board.lights, geo, time),
+export const LAYERS: Readonly<Record<string, (ctx: CanvasRenderingContext2D, geo: Geo, time: number) => void>> = {
   grid: (ctx, geo) => drawGridLayer(ctx, innerWidth, innerHeight, board.grid, geo, false, true),
   terrain: (ctx, geo) => drawTerrain(ctx, terrain, geo),
   "spell areas": (ctx, geo, time) => effects.render(ctx, board, geo, time),
   tokens: (ctx, geo, time) => drawMinis(ctx, board.minis, geo, { activeId: "m0", time }),
   aim: (ctx, geo) => drawAim(ctx, geo, aim),
+  lights: (ctx, geo, time) => drawLights(ctx, board.lights, geo, time),
+  mood: (ctx, geo, time) => void mood.render(ctx, innerWidth, innerHeight, board, 0.03, time, { overlay: true, geo }),
 };
 
 /** Paints one layer so many times, a frame each. `zooms` changes the scale from one to the next. */

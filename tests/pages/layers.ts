@@ -1,5 +1,6 @@
 // What the layers of a board draw, scene by scene: for people to look at, for the flows to ask, and for the bench to time.
 import { CONDS, FX_STYLE_IDS } from "../../src/core/board/limits";
+import { defaultState } from "../../src/core/board/state";
 import type {
   BoardGrid,
   BoardState,
@@ -8,22 +9,26 @@ import type {
   Fx,
   FxShape,
   Geo,
+  Light,
   Mini,
   Square,
 } from "../../src/core/board/types";
 import { createCamera } from "../../src/core/camera";
 import { tokenThumb } from "../../src/core/character-token";
 import * as handout from "../../src/core/handout";
-import { HOMEBREW_MINI_PIGMENTS, PARTY_TOKEN_PIGMENT } from "../../src/core/palette";
+import { BOARD_THEME, HOMEBREW_MINI_PIGMENTS, PARTY_TOKEN_PIGMENT } from "../../src/core/palette";
 import { showPing } from "../../src/core/ping";
 import { type AimOverlay, sanitizeAim } from "../../src/table/aim";
+import { createAmbiance } from "../../src/table/ambiance";
 import { createFxLayer, drawFxGhost } from "../../src/table/effects";
 import { drawGridLayer } from "../../src/table/grid";
+import { drawLights } from "../../src/table/lights";
 import { drawMiniGhost, drawMinis } from "../../src/table/minis";
 import { createPerfMon } from "../../src/table/perf";
 import { drawTerrain } from "../../src/table/terrain";
+import { portrait } from "./faces";
+import { FOREST, forestPicture } from "./forest";
 import { LAYERS, paintLayer } from "./fullboard";
-import { paintGround, portrait } from "./ground";
 
 /** What one scene puts on the board. */
 interface Scene {
@@ -35,6 +40,7 @@ interface Scene {
   terrain?: BoardTerrain;
   aim?: AimOverlay | null;
   calib?: boolean;
+  mood?: BoardState; // with its light
   after?: (ctx: CanvasRenderingContext2D, geo: Geo, time: number) => void;
 }
 
@@ -143,6 +149,17 @@ function fight(): Scene {
   };
 }
 
+/** The same fight at night. */
+function night(): Scene {
+  const lights: Light[] = [
+    { id: "l1", kind: "torch", gx: 13, gy: 8.5 },
+    { id: "l2", kind: "lantern", gx: 17.5, gy: 12.5 },
+    { id: "l3", kind: "fey", gx: 27, gy: 14 },
+  ];
+  const moving = { dapple: true, motes: true, breath: true };
+  return { ...fight(), mood: { ...defaultState(), scene: "maerith", ambiance: moving, lights } };
+}
+
 /** Rough and solid ground, and what a creature can reach. */
 function ground(): Scene {
   const [d, s]: [Square[], Square[]] = [[], []];
@@ -165,8 +182,10 @@ function calibration(): Scene {
   return { across: 30, calib: true, after: (ctx, geo, time) => drawFxGhost(ctx, geo, sel, time / 1000) };
 }
 
-const SCENES: Readonly<Record<string, () => Scene>> = { tokens, crowd, areas, fight, ground, calibration };
+const SCENES: Readonly<Record<string, () => Scene>> = { tokens, crowd, areas, fight, night, ground, calibration };
 
+const forest = await createImageBitmap(await forestPicture());
+const ambiance = createAmbiance();
 const canvas = document.querySelector("canvas")!;
 const ctx = canvas.getContext("2d")!;
 const fxLayer = createFxLayer();
@@ -186,10 +205,15 @@ function paint(time: number): void {
   canvas.width = Math.round(w * dpr);
   canvas.height = Math.round(h * dpr);
   ctx.setTransform(dpr, 0, 0, dpr, 0, 0);
-  const { minis = [], fx = [], active = null, hover = null, terrain, aim, calib = false, after } = scene;
+  const { across, minis = [], fx = [], active = null, hover = null, terrain, aim, calib = false, mood, after } = scene;
   const geo = camera.geo();
   const board = { fx } as BoardState;
-  paintGround(ctx, w, h, geo);
+  const stretched = geo.cell * Math.max(1, across / FOREST.across); // beneath every square of the scene
+  ctx.drawImage(forest, geo.ox, geo.oy, FOREST.across * stretched, FOREST.down * stretched);
+  if (mood) {
+    ambiance.render(ctx, w, h, mood, 0.03, time, { overlay: true, noClear: true, geo });
+    drawLights(ctx, mood.lights, geo, time);
+  }
   drawTerrain(ctx, terrain, geo);
   drawGridLayer(ctx, w, h, grid, geo, calib, true);
   fxLayer.render(ctx, board, geo, time, { hoverId: hover });
@@ -237,7 +261,7 @@ for (const [name, deed] of Object.entries(DEEDS)) {
   document.getElementById("scenes")?.append(button);
 }
 
-const kit = { ...handout, give, showPing, tokenThumb, portrait, paintLayer, layers: Object.keys(LAYERS) };
+const kit = { BOARD_THEME, ...handout, give, showPing, tokenThumb, portrait, paintLayer, layers: Object.keys(LAYERS) };
 export type LayersKit = typeof kit;
 Object.assign(globalThis, { kit });
 
@@ -249,3 +273,4 @@ requestAnimationFrame(function next(time) {
   perf.frameEnd();
   if (!location.search.includes("still")) requestAnimationFrame(next); // the bench paints on its own
 });
+document.body.dataset.ready = "";

@@ -5,6 +5,6 @@ import { join } from "node:path";
 export const ROOT = join(import.meta.dirname, "../..");
 
 /** Lets the apps fetch their data by the paths that they know. */
-export function serveFiles(): void {
+export function fetchFromDisk(): void {
   globalThis.fetch = async (path) => new Response(readFileSync(join(ROOT, String(path))));
 }

@@ -4,6 +4,7 @@ import type { Adventure } from "../../src/apps/solo/format";
 import { derive } from "../../src/apps/solo/hero";
 import { validate } from "../../src/apps/solo/lint";
 import { QUICK_CLASSES, quickHero } from "../../src/apps/solo/quickhero";
+import { own } from "../../src/rules/tables";
 import { type Habit, type Played, play, type Table } from "./player";
 
 /** What many runs came to. */
@@ -26,19 +27,31 @@ export async function playAll(table: Table, runs: number, level = table.adventur
       heroes.map(([cls, stats]) => [cls, Array.from({ length: runs }, (_, n) => play(table, stats, n + 1, habit))]),
     );
   const careless = playWith({ isCareful: false, promise: () => 0 });
-  // The careless go first; how those fared who came through a scene stands for what its words promise.
-  const fates = new Map<string, { won: number; all: number }>();
-  for (const { run, end } of [...careless.values()].flat()) {
-    for (const scene of Object.keys(run.visited)) {
-      const fate = fates.get(scene) ?? { won: 0, all: 0 };
-      fates.set(scene, { won: fate.won + (end === "victory" ? 1 : 0), all: fate.all + 1 });
+  // A reader feels from the words where a way leads. Here that sense comes from how others fared who went there: first the
+  // careless, then those who had learnt from them.
+  const scouts = playWith({ isCareful: true, promise: promiseOf(careless) });
+  return { careful: playWith({ isCareful: true, promise: promiseOf(scouts, careless) }), careless };
+}
+
+/** What an end is worth to a player. A bargain is better than a grave. */
+const WORTH = new Map([
+  ["victory", 1],
+  ["neutral", 0.4],
+]);
+
+/** How well runs ended that came through a scene or a choice, on average; a middling guess for a place that few saw. */
+function promiseOf(...played: ReadonlyMap<string, readonly Played[]>[]): Habit["promise"] {
+  const fates = new Map<string, { sum: number; n: number }>();
+  for (const { run, end, taken } of played.flatMap((runs) => [...runs.values()].flat())) {
+    for (const place of new Set([...Object.keys(run.visited), ...taken])) {
+      const { sum, n } = fates.get(place) ?? { sum: 0.6, n: 2 };
+      fates.set(place, { sum: sum + (WORTH.get(end) ?? 0), n: n + 1 });
     }
   }
-  const promise = (scene: string) => {
-    const { won, all } = fates.get(scene) ?? { won: 0, all: 0 };
-    return (won + 1) / (all + 3);
+  return (place) => {
+    const fate = fates.get(place);
+    return fate ? fate.sum / fate.n : 0.3;
   };
-  return { careful: playWith({ isCareful: true, promise }), careless };
 }
 
 // ---------------------------------------------------------------- telling
@@ -79,6 +92,9 @@ export function report(adventure: Adventure, { careful, careless }: Tally): bool
 
   const endings = countsOf(all.map(({ run, end }) => `${end}: ${run.ended?.scene ?? run.scene}`));
   console.log("How the careful end:", endings.map(([end, n]) => `${end} ${percent(n, all.length)}`).join(", "));
+  const seenBy = (id: string) => all.filter(({ run }) => own(run.visited, id)).length;
+  const scenes = Object.keys(adventure.scenes).map((id) => `${id} ${percent(seenBy(id), all.length)}`);
+  console.log("What the careful see:", scenes.join(", "));
   const fights = new Map<string, string[]>();
   for (const { key, over } of every.flatMap((played) => played.fights)) {
     fights.set(key, [...(fights.get(key) ?? []), over]);

@@ -29,7 +29,7 @@ export const MAX_STEPS = 600;
 /** How a player plays. */
 export interface Habit {
   isCareful: boolean; // rests, heals, flees, and weighs every choice; the other one takes what comes
-  promise: (scene: string) => number; // how well a scene tends to end, 0 to 1: what a reader takes from its words
+  promise: (place: string) => number; // how well it tends to end for who comes to a scene or takes a choice, 0 to 1
 }
 
 /** One play-through. */
@@ -125,13 +125,14 @@ function weigh(
     const weariness = 0.25 * (own(run.visited, scene) ?? 0);
     return promise(scene) - weariness - clamp(harm / run.hero.hp, 0, 1);
   };
-  const scores = offered.map(({ choice }) => {
+  const scores = offered.map(({ choice, index }) => {
     const { check, fight, to } = choice;
     const odds = check ? oddsOf(run, check) : fight ? oddsInFight(run, adventure, fight, lookup) : 1;
-    return odds * worth(fight?.win ?? to) + (1 - odds) * worth(check?.fail ?? fight?.lose);
+    const leadsTo = odds * worth(fight?.win ?? to) + (1 - odds) * worth(check?.fail ?? fight?.lose);
+    return (leadsTo + promise(`${run.scene}/${index}`)) / 2;
   });
   const best = Math.max(...scores);
-  const weights = scores.map((score) => Math.exp((score - best) * 12));
+  const weights = scores.map((score) => Math.exp((score - best) * 15));
   let left = chance() * weights.reduce((sum, weight) => sum + weight, 0);
   for (const [at, weight] of weights.entries()) {
     left -= weight;

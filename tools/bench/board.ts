@@ -1,5 +1,5 @@
-// What it costs a phone to paint each layer of the fullest board, all of it in view: 200 tokens, 100 areas, 6,000 marked
-// squares.
+// What it costs a phone to paint each layer of the fullest board, all of it in view: 200 tokens, 100 areas, 100 lights and
+// 6,000 marked squares.
 import { build } from "vite";
 import type { LayersKit } from "../../tests/pages/layers";
 import { onSite, PHONE } from "../site";

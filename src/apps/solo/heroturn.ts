@@ -1,167 +1,20 @@
 // What the hero can do on a turn, and doing it.
 import { fmtMod } from "../../catalogue/data";
-import type { FeedEntry } from "./combat";
-import { checkOver, deathTurn, endHeroTurn, finish, heroTurn } from "./combat";
-import { castSpell, spellLine, strike } from "./combat/blows";
+import { checkOver, deathTurn, endHeroTurn, type FeedEntry, finish, heroTurn } from "./combat";
 import { feed, fightOf, say } from "./combat/report";
 import { roll } from "./dice";
-import { has, heal, usables, useItem } from "./engine";
+import { heal, useItem } from "./engine";
 import type { Adventure } from "./format";
 import type { SpellShape } from "./hero";
+import { castSpell, strike } from "./heroturn/blows";
+import { freeSlot, type HeroOption, heroOptions } from "./heroturn/options";
 import type { Force, RunRecord } from "./run";
 
-export type HeroOptionType = "death" | "attack" | "cast" | "item" | "feature" | "dodge" | "flee" | "end";
-
-export interface HeroOption {
-  type: HeroOptionType;
-  index?: number; // attacks and spells: place in the hero's list
-  key?: string; // items: the usable's; features: "rage", "secondWind" or "layOnHands"
-  group: string; // heading to list it under; empty for none
-  label: string;
-  detail: string; // one line; may be empty
-  ok: boolean; // it can be taken now
-  why: string; // why not; empty when it can
-}
+export { freeSlot, type HeroOption, type HeroOptionType, heroOptions } from "./heroturn/options";
 
 /** An option picked, and whom it is aimed at. */
 export interface HeroAction extends Pick<HeroOption, "type" | "index" | "key"> {
   target?: number; // index among the monsters; one that is down gives way to the first that stands
-}
-
-const BONUS_USED = "You have used your bonus action this turn.";
-const UNHURT = "You are at full hit points.";
-const NO_HANDS = ["incapacitated", "paralyzed", "stunned"];
-
-// ---------------------------------------------------------------- options
-
-/** Everything that the hero could do, refused options included; none without a fight. */
-export function heroOptions(run: RunRecord, adventure: Adventure): HeroOption[] {
-  const { fight, hero, stats } = run;
-  if (!fight || fight.over) return [];
-  /** An option with the first reason that speaks against it. */
-  const option = (
-    fields: Pick<HeroOption, "type" | "group" | "label" | "detail" | "index" | "key">,
-    ...reasons: (string | false)[]
-  ): HeroOption => {
-    const why = reasons.find(Boolean) || "";
-    return { ...fields, ok: !why, why };
-  };
-  if (hero.dying) return [option({ type: "death", group: "", label: "Roll a death saving throw", detail: "" })];
-
-  const { action, bonus } = fight.turnFlags;
-  const isStuck = NO_HANDS.some((cond) => has(run, cond));
-  const busy = isStuck
-    ? `You cannot act (${hero.conds.join(", ")}).`
-    : action && "You have used your action this turn.";
-  const noBonus = bonus && BONUS_USED;
-  const unhurt = hero.hp >= stats.maxHp && UNHURT;
-
-  const attacks = stats.attacks.map(({ name, atk, dmg, type }, index) =>
-    option(
-      { type: "attack", index, group: "Attack", label: name, detail: `${fmtMod(atk)} to hit, ${dmg} ${type}` },
-      busy,
-    ),
-  );
-  const spells = stats.spells.flatMap((spell, index) => {
-    if (spell.kind === "other") return [];
-    const level = spell.level ? `level ${spell.level}, ` : "cantrip, ";
-    const detail = `${level}${spellLine(run, spell)}${spell.time === "bonus" ? " (bonus action)" : ""}`;
-    return [
-      option(
-        { type: "cast", index, group: "Cast", label: spell.name, detail },
-        spell.time === "bonus" ? noBonus : busy,
-        spell.level > 0 &&
-          freeSlot(run, spell.level) === null &&
-          `No spell slots of level ${spell.level} or higher left.`,
-        spell.kind === "heal" && unhurt,
-      ),
-    ];
-  });
-  const items = usables(run, adventure).map(({ key, name, qty, heal: dice }) =>
-    option(
-      { type: "item", key, group: "Use an item", label: `${name} (${qty})`, detail: `regain ${dice} hit points` },
-      busy,
-      unhurt,
-    ),
-  );
-  const isQuick = stats.features.cunningAction === true && !bonus;
-  const isHeld = has(run, "grappled") || has(run, "restrained");
-  const defend = [
-    option(
-      {
-        type: "dodge",
-        group: "Defend",
-        label: "Dodge",
-        detail: "attacks against you have disadvantage until your next turn",
-      },
-      busy,
-    ),
-    ...(fight.flee
-      ? [
-          option(
-            {
-              type: "flee",
-              group: "Defend",
-              label: "Disengage and run",
-              detail: isQuick ? "Cunning Action: as a bonus action" : "leave the fight",
-            },
-            !isQuick && busy,
-            isHeld && "You are held fast.",
-          ),
-        ]
-      : []),
-  ];
-  const end = option({ type: "end", group: "Turn", label: "End your turn", detail: "" });
-  return [...attacks, ...spells, ...items, ...features(), ...defend, end];
-
-  function features(): HeroOption[] {
-    const { rage, secondWind, layOnHands } = stats.features;
-    const list: HeroOption[] = [];
-    const add = (key: string, label: string, detail: string, ...reasons: (string | false)[]) => {
-      list.push(option({ type: "feature", key, group: "Feature", label, detail }, ...reasons));
-    };
-    if (rage) {
-      const left = rage.max - (hero.uses.rage ?? 0);
-      add(
-        "rage",
-        "Rage",
-        `+${rage.dmg} melee damage, resist bludgeoning, piercing, slashing (${left} left)`,
-        noBonus,
-        fight!.raging > 0 && "You are already raging.",
-        left < 1 && "No rages left until a long rest.",
-      );
-    }
-    if (secondWind) {
-      add(
-        "secondWind",
-        "Second Wind",
-        `bonus action: regain 1d10${fmtMod(stats.level)} hit points`,
-        noBonus,
-        (hero.uses.secondWind ?? 0) >= secondWind.max && "Used. A short rest restores it.",
-        unhurt,
-      );
-    }
-    if (layOnHands) {
-      const left = layOnHands.pool - (hero.uses.layOnHands ?? 0);
-      add(
-        "layOnHands",
-        "Lay on Hands",
-        `${left} hit points left in the pool`,
-        busy,
-        left < 1 && "The pool is empty until a long rest.",
-        unhurt,
-      );
-    }
-    return list;
-  }
-}
-
-/** The lowest spell level, from `level` up, with a slot left; null for none. */
-export function freeSlot(run: RunRecord, level: number): number | null {
-  for (let at = level; at <= 9; at++) {
-    if ((run.stats.slots[at] ?? 0) > (run.hero.slotsUsed[at] ?? 0)) return at;
-  }
-  return null;
 }
 
 /** Whether a bonus action is left that a player would want to be asked about. */
@@ -173,8 +26,6 @@ function hasBonusLeft(run: RunRecord, adventure: Adventure): boolean {
     return type === "feature" && key !== "layOnHands";
   });
 }
-
-// ---------------------------------------------------------------- doing it
 
 /**
  * Does one thing, and ends the turn when nothing worth doing is left. Gives the lines that it added to the report, the

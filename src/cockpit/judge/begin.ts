@@ -3,18 +3,19 @@
 import { type Option, slug } from "../../combat/options";
 import { type AreaPose, anchoredPose, band, boardShape, clampToRange, distFt, selfOrigin } from "../../combat/range";
 import { areaOf, needsTarget } from "../../combat/rules";
-import { type CreatureState, canUse, type UseCost } from "../../combat/turn";
+import type { CreatureState, UseCost } from "../../combat/turn";
 import { upcastOption, upcastRefusal } from "../../combat/upcast";
 import { covered } from "../../core/board/areas";
 import { publicName } from "../../core/board/publicnames";
 import { lineBlocked } from "../../core/board/terrain";
-import type { Mini, Turn } from "../../core/board/types";
+import type { Mini } from "../../core/board/types";
 import type { ActRoll, MessageOf } from "../../core/bus/types";
 import { newId } from "../../core/geo";
-import { beastAt, charIdOf, creatureAt, freshTurn, heroAt, turnOf } from "../people";
+import { beastAt, charIdOf, creatureAt, heroAt, turnOf, usable } from "../people";
 import type { Act, ActTarget, Hero, Scene } from "../types";
 import { checkOf } from "./checks";
 import { miniOf, modeAgainst } from "./outcome";
+import { readArea, readRoll, readTargets } from "./read";
 
 /** An act that may go on, or why not, in words for whoever asked. */
 export type Begun = { ok: true; act: Act } | { ok: false; reason: string };
@@ -40,25 +41,25 @@ interface Wish {
  * of range or behind a wall. "move" has `walk`, "undo-move" the ledger's `lastMove`.
  */
 export function beginRequest(msg: MessageOf<"act:req">, scene: Scene, now: number): Begun {
-  const { id, charId, targets = [], area, roll } = msg;
+  const { id, charId } = msg;
+  const [targets, area, roll] = [readTargets(msg.targets), readArea(msg.area), readRoll(msg.roll)];
   const by = miniOf(scene, `pc:${charId}`);
   const hero = scene.heroes.get(charId);
   if (!by) return no("your token is not on the board");
   if (!hero) return no("the DM's screen could not read your sheet");
   const found = optionFor(msg, by, hero, scene);
   if (typeof found === "string") return no(found);
-  const mine = turnOf(by, scene);
-  if (found.slot !== "reaction" && !mine) return no("not your turn");
+  if (found.slot !== "reaction" && !turnOf(by, scene)) return no("not your turn");
   const creature = creatureAt(by, scene);
-  const check = canUse(mine ?? freshTurn(by, scene), found, creature);
+  const check = usable(by, found, scene);
   if (!check.ok) return no(check.reason);
   const cost = costAt(check.cost, found, msg.upcast, creature);
   if (!cost) return no("no spell slot left");
-  const drawn = found.poolRes ? (roll?.dmg[0]?.total ?? 0) : 0;
+  const drawn = found.poolRes ? (roll.dmg[0]?.total ?? 0) : 0;
   const left = found.poolRes ? found.poolRes.max - (creature.res?.[found.poolRes.res] ?? 0) : 0;
   if (drawn > left) return no(`only ${left} hit points are left in the pool`);
-  const begun = begin({ id, now, charId, by, opt: found, cost, targets, area: area ?? null, roll, scene });
-  if (begun.ok && msg.ready) begun.act.ready = true;
+  const begun = begin({ id, now, charId, by, opt: found, cost, targets, area, roll, scene });
+  if (begun.ok && msg.ready === true) begun.act.ready = true;
   return begun;
 }
 
@@ -104,10 +105,21 @@ export function beginReaction(
   const own = scene.heroes.get(charId)?.options.find((opt) => opt.id === answer.optId);
   if (!by || !own || !ask.options.includes(own.id)) return no("that was not offered");
   const opt: Option = trigger === "leave" ? { ...own, slot: "reaction" } : own;
-  const check = canUse(freshTurn(by, scene), opt, creatureAt(by, scene));
+  const check = usable(by, opt, scene);
   if (!check.ok) return no(check.reason);
   const targets = needsTarget(opt) ? [from] : [];
-  const act = actOf({ id, now, charId, by, opt, cost: check.cost, targets, area: null, roll: answer.roll, scene });
+  const act = actOf({
+    id,
+    now,
+    charId,
+    by,
+    opt,
+    cost: check.cost,
+    targets,
+    area: null,
+    roll: readRoll(answer.roll),
+    scene,
+  });
   return { ok: true, act };
 }
 
@@ -119,16 +131,9 @@ export function beginCreature(
 ): Begun {
   const by = miniOf(scene, o.by);
   if (!by) return no("it is not on the board any more");
-  const check = canUse(turnFor(by, o.opt, scene), o.opt, creatureAt(by, scene));
+  const check = usable(by, o.opt, scene);
   if (!check.ok) return no(check.reason);
   return begin({ ...o, now, charId: null, by, cost: check.cost, scene });
-}
-
-/** The turn by which a creature acts: the running one, or outside it a fresh one for what needs none. */
-function turnFor(by: Mini, opt: Option, scene: Scene): Turn {
-  const fresh = freshTurn(by, scene);
-  const free = opt.slot === "reaction" || opt.slot === "legendary" || !scene.board.combat?.active;
-  return turnOf(by, scene) ?? (free ? fresh : { ...fresh, action: 0, bonus: 0, attacks: 0 });
 }
 
 /** Checks whom it reaches. */
@@ -143,7 +148,9 @@ function begin(wish: Wish): Begun {
     const targets = wish.charId === null && wish.targets.length ? wish.targets : inside.map((mini) => mini.id);
     return { ok: true, act: actOf({ ...wish, area, targets }) };
   }
-  if (!needsTarget(opt)) return { ok: true, act: actOf({ ...wish, targets: wish.targets.slice(0, 1) }) };
+  // The Attack action itself strikes nobody: the attacks that it gives do.
+  if (!needsTarget(opt) || opt.std === "attack")
+    return { ok: true, act: actOf({ ...wish, targets: wish.targets.slice(0, 1) }) };
   if (!wish.targets.length) return no("no target was picked");
   const most = opt.targets ?? (wish.charId === null ? Number.POSITIVE_INFINITY : 1);
   if (wish.targets.length > most) return no(`${opt.name} takes ${most} at most`);
@@ -180,6 +187,8 @@ function refusalOf(id: string, { by, opt, charId, scene }: Wish): string {
   const name = charId === null ? mini.name : publicName(mini);
   if (lineBlocked(scene.board.map?.terrain, by, mini)) return `${name} is behind something solid`;
   const ft = distFt(by, mini);
+  // What fights in somebody's space, as a swarm does, stands beside it on the board.
+  if (charId === null && ft <= 5) return "";
   return band(opt, ft) === "out" ? `${name} is out of range (${ft} ft)` : "";
 }
 
@@ -187,7 +196,11 @@ function refusalOf(id: string, { by, opt, charId, scene }: Wish): string {
 const onSelf = (act: Act, scene: Scene) =>
   act.opt.kind === "heal" || act.opt.mark || act.opt.tempHp || checkOf(act, scene) !== null;
 
-function actOf({ id, now, charId, by, opt, cost, targets, area, roll, scene }: Wish): Act {
+/** How often a creature can do something is no part of its name at the table. */
+const LIMITS = / *\((?:recharges?|\d+\/day)\b[^)]*\)/gi;
+
+function actOf({ id, now, charId, by, cost, targets, area, roll, scene, ...wish }: Wish): Act {
+  const opt = { ...wish.opt, name: wish.opt.name.replace(LIMITS, "") };
   const dmg = roll?.dmg ?? [];
   const each = opt.kind === "attack";
   const act: Act = { id, at: now, charId, by: by.id, opt, cost, state: "begun", targets: [], area };

@@ -2,7 +2,7 @@
 import { escapeBonus, escapeDCFor, grappledBy } from "../../combat/grapple";
 import { conditionsOf } from "../../combat/turn";
 import type { Mini } from "../../core/board/types";
-import { beastAt, heroAt } from "../people";
+import { beastAt, editionOf, heroAt } from "../people";
 import type { Act, Scene } from "../types";
 import { miniOf } from "./outcome";
 
@@ -27,7 +27,7 @@ export function checkOf({ opt, by }: Act, scene: Scene): Check | null {
       const printed = /\bstealth *([-+]\d+)/i.exec(beast?.row.skills ?? "")?.[1];
       const dex = Math.floor(((beast?.row.dex ?? 10) - 10) / 2);
       // The 2014 rules set it against whoever looks.
-      const classic = (heroAt(mini, scene)?.ch ?? beast?.row)?.edition === "classic";
+      const classic = editionOf(mini, scene) === "classic";
       return { skill: "stealth", bonus: Number(printed ?? dex), dc: classic ? 0 : 15 };
     }
     case "stabilize":

@@ -15,7 +15,7 @@ import { charIdOf } from "../people";
 import type { Act } from "../types";
 
 /** What each group of a roll came to. Where the dice do not add up to the total, that counts, for the first group. */
-export function amountsOf(groups: readonly DamageDice[], roll: DiceTotal): DamageDice[] {
+export function amountsOf<Group extends DamageDice>(groups: readonly Group[], roll: DiceTotal): Group[] {
   const needed = diceCount(groups);
   const all = needed.reduce((sum, n) => sum + n, 0);
   const times = all > 0 && roll.faces.length === 2 * all ? 2 : 1; // a critical hit
@@ -26,7 +26,8 @@ export function amountsOf(groups: readonly DamageDice[], roll: DiceTotal): Damag
   );
   const adds = sums.reduce((sum, n) => sum + n, 0) === roll.total;
   const amount = (i: number) => (adds ? sums[i] : i === 0 ? Math.max(0, roll.total) : 0);
-  return groups.map(({ type }, i) => ({ type, dice: `${amount(i)}` }));
+  const amounts = groups.map((group, i) => ({ ...group, dice: `${amount(i)}` }));
+  return adds ? amounts : amounts.slice(0, 1);
 }
 
 /** What two parts of one hit come to. */

@@ -8,10 +8,10 @@ import { attackExpr, damageExpr } from "../../combat/rules";
 import { dartShares, scaleDice } from "../../combat/spelloptions";
 import type { Mini } from "../../core/board/types";
 import { reactionsTo } from "../ask";
-import { beastAt, charIdOf, heroAt } from "../people";
+import { beastAt, charIdOf, defencesAt, heroAt } from "../people";
 import type { Act, ActTarget, Need, Scene } from "../types";
 import { checkOf } from "./checks";
-import { asksSave, effectOn, failedBy, hitOn, miniOf, modeAgainst, ridersOn, saveRoll } from "./outcome";
+import { asksSave, effectOn, failedBy, hitOn, miniOf, modeAgainst, reactionTo, ridersOn, saveRoll } from "./outcome";
 
 type Missing = Omit<Need, "at"> | null;
 
@@ -78,9 +78,8 @@ function armour({ act, target, mini, scene }: Case): Missing {
 /** A player who is hit may answer it before it counts. */
 function reaction({ act, target, by, mini, scene }: Case): Missing {
   const charId = charIdOf(mini);
-  if (!charId || target.reacted !== undefined || by.id === mini.id) return null;
+  if (!charId || reactionTo(act, target) !== undefined || by.id === mini.id) return null;
   if (!hitOn(act, target, scene).hit) return null;
-  // Once per act: a second dart finds the reaction used.
   const options = reactionsTo("hit", charId, scene).map((opt) => opt.id);
   return options.length ? { what: "reacted", from: "player", options, why: `${mini.name} may react` } : null;
 }
@@ -102,8 +101,10 @@ function alternative({ act, target, scene }: Case): Missing {
 
 function riders({ act, target, scene }: Case): Missing {
   if (!hitOn(act, target, scene).hit) return null;
-  const open = ridersOn(act, target, scene).flatMap((on, i) => (on === null ? [act.opt.riders![i]!.label] : []));
-  return open.length ? { what: "riders", from: "dm", options: open, why: `${act.opt.name}: more damage?` } : null;
+  const on = ridersOn(act, target, scene);
+  if (!on.includes(null)) return null;
+  const options = on.map((holds, i) => (holds === null ? act.opt.riders![i]!.label : ""));
+  return { what: "riders", from: "dm", options, why: `${act.opt.name}: more damage?` };
 }
 
 function attackDamage({ act, target, mini, scene }: Case): Missing {
@@ -183,6 +184,17 @@ function condition({ act, target, scene }: Case): Missing {
   return { what: "cond", from: "dm", options: [...effect.conds], why: `${act.opt.name}: which condition?` };
 }
 
+/** Which type a spell's damage has matters only to whoever resists some of them. */
+function damageType({ act, target, mini, scene }: Case): Missing {
+  const { types = [], kind } = act.opt;
+  const suffers =
+    kind === "attack" ? hitOn(act, target, scene).hit : failedBy(act, target, scene) || act.opt.halfOnSave;
+  if (!types.length || target.type || !suffers) return null;
+  const { resist = {}, immune = {}, vuln = {} } = defencesAt(mini, scene);
+  const matters = types.some((type) => type in resist || type in immune || type in vuln);
+  return matters ? { what: "type", from: "dm", options: [...types], why: `${act.opt.name}: which damage?` } : null;
+}
+
 // ---------------------------------------------------------------- heals and checks
 
 /** Hit points to share out: the DM says who gets how many. */
@@ -205,8 +217,8 @@ function check({ act, target, by, scene }: Case): Missing {
 
 /** By kind of option, what to ask of one target. */
 const STEPS: Readonly<Partial<Record<Option["kind"], readonly ((on: Case) => Missing)[]>>> = {
-  attack: [attackRoll, armour, reaction, hitSave, resistance, alternative, riders, condition, attackDamage],
-  save: [ownSave, resistance, condition],
+  attack: [attackRoll, armour, reaction, hitSave, resistance, alternative, riders, condition, damageType, attackDamage],
+  save: [ownSave, resistance, condition, damageType],
   heal: [share],
   check: [check],
   standard: [check],

@@ -5,10 +5,10 @@ import { attackMode, autoCrit, hasMark, type ModeResult, saveMode, seesInvisible
 import type { Option } from "../../combat/options";
 import { band, distFt } from "../../combat/range";
 import { attack } from "../../combat/resolve";
-import { sneakOk } from "../../combat/sneak";
+import { enemyNear, sneakOk } from "../../combat/sneak";
 import type { Mini } from "../../core/board/types";
 import type { DiceTotal } from "../../core/bus/types";
-import { armourOf, beastAt, charIdOf, heroAt, saveOf, wearinessOf } from "../people";
+import { armourOf, beastAt, charIdOf, editionOf, heroAt, saveOf, wearinessOf } from "../people";
 import type { Act, ActTarget, Scene } from "../types";
 
 /** A token of the scene. */
@@ -26,6 +26,8 @@ export function modeAgainst(by: Mini, target: Mini, opt: Option, scene: Scene): 
     band: band(opt, ft),
     attackerSees: seesInvisible(beastAt(by, scene)?.row),
     targetSees: seesInvisible(beastAt(target, scene)?.row),
+    enemyNear: enemyNear(by, scene.board.minis),
+    edition: editionOf(by, scene) || null,
   });
 }
 
@@ -37,10 +39,18 @@ export interface Hit {
 
 const NOBODY_KNOWS: Hit = { hit: null, crit: false };
 
+/** What this creature answered the act with, whichever of its hits it was asked about; undefined while it was not. */
+export const reactionTo = (act: Act, { id }: ActTarget): string | null | undefined =>
+  act.targets.find((one) => one.id === id && one.reacted !== undefined)?.reacted;
+
+/** Whether a Shield is up, or about to lie on the token. */
+const isShielded = (act: Act, target: ActTarget, mini: Mini | null) =>
+  reactionTo(act, target) === "s:shield" || hasMark(mini, "Shield");
+
 /** Whether an attack hits this target. */
 export function hitOn(act: Act, target: ActTarget, scene: Scene): Hit {
-  if (act.opt.autoHit) return { hit: true, crit: false };
   const [by, mini] = [miniOf(scene, act.by), miniOf(scene, target.id)];
+  if (act.opt.autoHit) return { hit: act.opt.id !== "s:magic-missile" || !isShielded(act, target, mini), crit: false };
   const rolled = by && mini && target.d20 ? roll(act, target, target.d20, by, mini, scene) : NOBODY_KNOWS;
   const hit = target.hit ?? rolled.hit;
   return { hit, crit: hit === true && (target.crit ?? rolled.crit) };
@@ -48,7 +58,7 @@ export function hitOn(act: Act, target: ActTarget, scene: Scene): Hit {
 
 function roll(act: Act, target: ActTarget, d20: DiceTotal, by: Mini, mini: Mini, scene: Scene): Hit {
   // The mark may not lie on the token yet.
-  const shield = target.reacted === "s:shield" && !hasMark(mini, "Shield") ? 5 : 0;
+  const shield = isShielded(act, target, mini) && !hasMark(mini, "Shield") ? 5 : 0;
   const ac = armourOf(mini, scene);
   const armour = ac === null ? null : ac + shield;
   const face = keptFace(act, target, d20);
@@ -147,7 +157,7 @@ export function evades(mini: Mini, { ability, halfOnSave }: Option, scene: Scene
 export function saveRoll(mini: Mini, ability: AbilityKey, opt: Option, scene: Scene) {
   const bonus = saveOf(mini, ability, scene);
   const resists = opt.id.startsWith("s:") && (beastAt(mini, scene)?.row.traits_list ?? []).some(isMagicResistance);
-  const { adv, dis } = saveMode({ saver: mini, ability });
+  const { adv, dis } = saveMode({ saver: mini, ability, edition: editionOf(mini, scene) || null });
   const reasons = { adv: [...adv, ...(resists ? ["Magic Resistance"] : [])], dis };
   const mode = reasons.adv.length && !dis.length ? "adv" : dis.length && !reasons.adv.length ? "dis" : "";
   return { bonus, mode: mode as "adv" | "dis" | "", reasons };

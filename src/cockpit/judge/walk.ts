@@ -1,5 +1,6 @@
 // Moves on the board: what they cost, where they end, and who may strike on the way.
 import { dragMult, grappledBy } from "../../combat/grapple";
+import { unseenActor } from "../../combat/modes";
 import { anchorOf, centreOf, destination, moveBlockedReason, oaThreats, occupant } from "../../combat/move";
 import { sideOf } from "../../combat/range";
 import { feetLeft } from "../../combat/rules";
@@ -54,8 +55,9 @@ export function walk(o: Walk, scene: Scene, now: number): Deed | string {
   for (const { id, gx, gy } of dragged) {
     draft.move(id, { gx: gx + to.anchor.x - start.x, gy: gy + to.anchor.y - start.y });
   }
-  // Being moved by force provokes nobody, so only the mover counts.
-  const threats = oaThreats(mini, mini, { ...mini, ...end }, minis, (m) => reachAt(m, scene), !provokesOA(turn));
+  // Nobody strikes at what it does not see, or at whoever is dragged along.
+  const isSafe = !provokesOA(turn) || unseenActor(mini);
+  const threats = oaThreats(mini, mini, { ...mini, ...end }, minis, (m) => reachAt(m, scene), isSafe);
   for (const threat of threats) offerStrike(draft, threat.id, mini.id, now);
   endGrapples(draft);
   if (o.charId !== null) {

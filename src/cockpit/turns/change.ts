@@ -2,13 +2,15 @@
 import type { AbilityKey } from "../../catalogue/rows";
 import { endsAtStart, markDice, turnMarksEnding } from "../../combat/buffs";
 import { saveMode } from "../../combat/modes";
+import { damage } from "../../combat/resolve";
 import { downOf } from "../../combat/rules";
 import { conditionsOf } from "../../combat/turn";
 import type { CombatRow, ConditionEntry, ConditionId, Mini, MiniUses } from "../../core/board/types";
 import { askRoll } from "../ask";
 import type { Draft } from "../draft";
-import { dropMarks, endGrapples, setConditions } from "../lasting";
-import { charIdOf, freshTurn, heroAt, saveOf } from "../people";
+import { hurt } from "../judge/dealt";
+import { dropMarks, endGrapples, LATER, setConditions } from "../lasting";
+import { charIdOf, defencesAt, editionOf, freshTurn, heroAt, saveOf } from "../people";
 
 /** A fair die: the one of core/chance, or a test's own. */
 export type Die = (sides: number) => number;
@@ -52,9 +54,13 @@ function afterTurn(draft: Draft, mini: Mini, entry: ConditionEntry, die: Die, no
   const less = isLast ? [] : [{ ...entry, rounds: rounds && rounds - 1 }];
   if (!save || (isLast && !then)) return less;
   const charId = charIdOf(mini);
-  if (charId === null) return savesAgain(draft, mini, entry, die) ? [] : isLast ? secondStage(entry) : less;
+  if (charId === null) {
+    if (savesAgain(draft, mini, entry, die)) return [];
+    hurtAgain(draft, mini, entry, die, now);
+    return isLast ? secondStage(entry) : less;
+  }
   const ability = save.abil.toLowerCase();
-  const { mode } = saveMode({ saver: mini, ability });
+  const { mode } = saveMode({ saver: mini, ability, edition: editionOf(mini, draft.scene) || null });
   const words = { charId, kind: "save" as const, label: entry.id, ability, ...(mode && { adv: mode }) };
   draft.ask(askRoll(words, { dc: save.dc, ends: entry.id }, now));
   return isLast ? [entry] : less; // what comes next waits for the player's roll
@@ -62,7 +68,7 @@ function afterTurn(draft: Draft, mini: Mini, entry: ConditionEntry, die: Die, no
 
 function savesAgain(draft: Draft, mini: Mini, { id, save }: ConditionEntry, die: Die): boolean {
   const ability = save!.abil.toLowerCase() as AbilityKey;
-  const { mode, autoFail } = saveMode({ saver: mini, ability });
+  const { mode, autoFail } = saveMode({ saver: mini, ability, edition: editionOf(mini, draft.scene) || null });
   const faces = mode ? [die(20), die(20)] : [die(20)];
   const blessed = markDice(mini).reduce((sum, { sign }) => sum + sign * die(4), 0);
   const face = mode === "dis" ? Math.min(...faces) : Math.max(...faces);
@@ -70,6 +76,16 @@ function savesAgain(draft: Draft, mini: Mini, { id, save }: ConditionEntry, die:
   const ok = !autoFail && total >= save!.dc;
   draft.say(`${mini.name} ${ok ? "shakes off" : "stays"} ${id} (${total} against ${save!.dc}).`);
   return ok;
+}
+
+/** The damage that a condition's note promises for each save that fails. */
+function hurtAgain(draft: Draft, mini: Mini, { note = "" }: ConditionEntry, die: Die, now: number): void {
+  const [, n, sides, type = ""] = note.endsWith(LATER) ? (/^(\d+)d(\d+) (\w+)/.exec(note) ?? []) : [];
+  if (!n) return;
+  const faces = Array.from({ length: Number(n) }, () => die(Number(sides)));
+  const dealt = damage([{ dice: `${n}d${sides}`, type }], [faces], false, defencesAt(mini, draft.scene));
+  draft.say(`${mini.name} suffers ${dealt.lines.join(", ")}.`);
+  hurt(draft, mini.id, dealt.total, now);
 }
 
 /** What a second failure brings. */

@@ -1,5 +1,6 @@
 // Gradients around an effect's middle. They are made for a radius of 1 and stretched, so that no zoom needs new ones.
 import { alpha } from "../../core/palette";
+import { createGradientCache } from "../gradients";
 import type { FxBody } from "./outline";
 
 /** A gradient's colour at a share of its way, with its opacity. */
@@ -8,12 +9,10 @@ export type Stop = readonly [at: number, colour: string, opacity: number];
 /** From where to where a gradient runs, in radii: a ring's two edges, or the ends of a diagonal band. */
 export type Course = readonly [from: number, to: number] | "across";
 
-let made = new WeakMap<CanvasRenderingContext2D, Map<string, CanvasGradient>>();
+const gradients = createGradientCache(96);
 
 /** Forgets the gradients kept for reuse. Drawing never needs it. */
-export function clearFxGradientCache(): void {
-  made = new WeakMap();
-}
+export const clearFxGradientCache = gradients.clear;
 
 /** A gradient around the point (0, 0). */
 export function gradient(ctx: CanvasRenderingContext2D, course: Course, stops: readonly Stop[]): CanvasGradient {
@@ -32,14 +31,7 @@ export function keptGradient(
   course: Course,
   stops: readonly Stop[],
 ): CanvasGradient {
-  let known = made.get(ctx);
-  if (!known) {
-    known = new Map();
-    made.set(ctx, known);
-  }
-  const shade = known.get(name) ?? gradient(ctx, course, stops);
-  known.set(name, shade);
-  return shade;
+  return gradients.take(ctx, name, () => gradient(ctx, course, stops));
 }
 
 /** Fills a body's box with a gradient that is stretched to its radius. */

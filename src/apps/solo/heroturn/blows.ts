@@ -2,12 +2,12 @@
 import { ABIL_NAMES, fmtMod } from "../../../catalogue/data";
 import * as resolve from "../../../combat/resolve";
 import type { FightMonster } from "../combat";
+import { BLOWS } from "../combat/monsters";
+import { feed, fightOf, living, say } from "../combat/report";
 import { combine, type D20Mode, d20, roll } from "../dice";
 import { has, heal } from "../engine";
 import type { HeroAttack, SpellShape } from "../hero";
 import type { Force, RunRecord } from "../run";
-import { BLOWS } from "./monsters";
-import { feed, fightOf, living, say } from "./report";
 
 /** Conditions of the hero that hinder an attack. */
 const HINDERED = ["poisoned", "blinded", "frightened", "restrained", "prone"];
