@@ -2,6 +2,7 @@ import type { Page } from "@playwright/test";
 import type { CharacterRecord } from "../src/character/types";
 import { expect, type Open, test } from "./page";
 import type { GuideKit } from "./pages/guide";
+import { openCharacter } from "./phones";
 
 declare const kit: GuideKit;
 
@@ -146,4 +147,61 @@ test("spells fill a list up to its number, and what no longer belongs can be tak
   expect(await taken(page)).toEqual(["Shield", "Web", "Blur", "Darkness"]);
   expect(await page.evaluate(() => (globalThis as unknown as { news: string[] }).news.at(-1))).toBe("done");
   await expect(dialog(page, "Spellbook")).toHaveCount(0);
+});
+
+const row = (page: Page, label: string) => page.locator(".chooser", { hasText: label }).getByRole("button").first();
+
+/** Takes a row of the picker by its box. */
+async function pick(page: Page, label: string, name: string, printing?: "2014" | "2024"): Promise<void> {
+  await row(page, label).tap();
+  if (printing) await page.getByRole("button", { name: new RegExp(`^${printing} `) }).tap();
+  await tap(page, `Choose ${name}`);
+}
+
+test("species, class and background are picked, and the printing follows", async ({ open }) => {
+  const page = await building(open);
+  await expect(row(page, "Race")).toHaveText("choose a race / species…");
+  await pick(page, "Race", "Elf");
+  await expect(row(page, "Race")).toHaveText("Elf  ·  2024 SRD52");
+  await expect(row(page, "Lineage")).toHaveText("choose one of 3…");
+  await pick(page, "Lineage", "Wood Elf Lineage");
+  await pick(page, "Background", "Sage");
+  await pick(page, "Class", "Fighter", "2014");
+  await expect(row(page, "Class")).toHaveText("Fighter  ·  2014 SRD51");
+  expect(await openCharacter(page)).toMatchObject({
+    edition: "classic",
+    subrace: "Wood Elf Lineage",
+    pickEd: { cls: { ed: "classic", source: "SRD51" }, background: { ed: "one", source: "SRD52" } },
+  });
+
+  // The picker opens on the printing that was just chosen. A species picked again asks for its subrace again.
+  await pick(page, "Race", "Elf");
+  await expect(row(page, "Subrace")).toHaveText("choose one of 1…");
+});
+
+test("another class asks before it ends what was chosen for the old one", async ({ open }) => {
+  const before: Partial<CharacterRecord> = {
+    edition: "one",
+    cls: "Bard",
+    level: 3,
+    skills: ["arcana", "stealth", "athletics"],
+    spells: { cantrips: ["Light", "Mending"], known: [], prepared: ["Sleep", "Heroism"], book: [], swaps: 0 },
+  };
+  const page = await building(open, before);
+  await pick(page, "Class", "Wizard");
+  const question = dialog(page, "Change class to Wizard?");
+  await expect(question).toContainText(
+    "It clears 4 spells and 2 class skills chosen for the old class (Arcana is kept).",
+  );
+  await tap(page, "Cancel");
+  await expect(page.getByRole("dialog")).toHaveCount(0);
+  expect(await openCharacter(page)).toMatchObject(before);
+
+  await pick(page, "Class", "Wizard");
+  await tap(page, "Change class");
+  await expect(row(page, "Class")).toContainText("Wizard");
+  expect(await openCharacter(page)).toMatchObject({ skills: ["arcana"], spells: { cantrips: [], prepared: [] } });
+  await pick(page, "Wizard Subclass", "Evoker");
+  await expect(row(page, "Wizard Subclass")).toHaveText("Evoker");
+  expect((await openCharacter(page))?.pickEd.subclass).toEqual({ ed: "one", source: "SRD52" });
 });

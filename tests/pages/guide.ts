@@ -1,8 +1,8 @@
-// The steps of the guided build without the build around them: each is a page of its own, opened from the first tab.
+// The steps of the guided build without the build around them: all stand on the first tab, one below the other.
 
 import { loadClasses, loadFeats, loadRaces, loadSpells } from "../../src/catalogue/data";
 import type { CharacterRecord } from "../../src/character/types";
-import { button, card } from "../../src/core/elements";
+import { card } from "../../src/core/elements";
 import { char } from "../../src/player/app/app";
 import { markDirty, openNew } from "../../src/player/app/save";
 import { ROOMS } from "../../src/player/app/tabs/rooms";
@@ -12,6 +12,8 @@ import { buildSheet, loadRefs } from "../../src/rules/sheet";
 // A module's own style sheet comes along only where it is loaded as the app does it.
 const { browsePicker } = await import("../../src/player/guide/picker");
 const { chooseSpells, spellPool } = await import("../../src/player/guide/spellchooser");
+const origin = await import("../../src/player/guide/origin");
+const refs = await loadRefs();
 
 /** Opens a new character that has got this far. */
 function begin(given: Partial<CharacterRecord> = {}): void {
@@ -40,7 +42,15 @@ ROOMS.set("character", async () =>
   sheetTab({
     nobody: "Nobody is being built.",
     failed: "Not drawn",
-    draw: () => [card("Guided build", button("Nothing yet"), char?.name ?? "")],
+    draw(s) {
+      const step = (...content: (HTMLElement | null)[]) =>
+        card(null, ...content.filter((one): one is HTMLElement => !!one));
+      return [
+        step(origin.raceRow(refs, s), s.race?.subraces?.length ? origin.subraceRow(refs, s) : null),
+        step(origin.classRow(refs, s), origin.subclassRow(s), origin.multiclassNote(s)),
+        step(origin.backgroundRow(refs, s)),
+      ];
+    },
   }),
 );
 
