@@ -366,3 +366,65 @@ test("answers nobody without a key", async () => {
   expect(await (await stranger.fetch("/api/bus", { method: "POST", body: "{}" })).text()).toContain("key required");
   expect(await status("/assets/manifest.json")).toBe(404);
 });
+
+test("lets the DM read every character, and see who plays it", async () => {
+  expect((await dm.ask("/api/characters?id=tobin")).said).toMatchObject({ name: "Tobin" });
+  const { characters } = (await dm.ask("/api/characters")).said as { characters: { id: string; bound: boolean }[] };
+  expect(characters.map(({ id, bound }) => [id, bound])).toEqual([
+    ["mira", true],
+    ["tobin", true],
+  ]);
+  expect(await dm.ask("/api/characters", { id: "tobin", data: {} })).toMatchObject({ status: 403 });
+});
+
+test("takes several changes in one post, in their order, and says which it refused", async () => {
+  await dm.post({ t: "state:full", s: board({ minis: [mini("wolf", { owner: "tobin" })] }) });
+  await tobin.hear();
+  const msgs = [
+    { t: "mini:add", mini: mini("pc:mira", { owner: "mira" }) },
+    { t: "mini:move", id: "wolf", gx: 9, gy: 9 },
+    { t: "note:dm", id: "n1", charId: "mira", text: "Hush" },
+  ].map((msg) => ({ msg }));
+  const { status, said } = await mira.ask("/api/bus", { src: "cmira", msgs });
+  expect([status, said.refused]).toEqual([200, [{ at: 1, error: "that token is not yours" }]]);
+  expect(types(await tobin.hear())).toEqual(["mini:add"]);
+  expect(types(await dm.hear())).toEqual(["mini:add", "note:dm"]);
+  expect((await mira.ask("/api/bus", { src: "cmira", msgs: [{ msg: 1 }] })).status).toBe(400);
+});
+
+test.each([
+  [{ hp: 30, maxHp: 30, temp: 5 }, 4],
+  [{ hp: 16, maxHp: 30 }, 3],
+  [{ hp: 15, maxHp: 30 }, 2],
+  [{ hp: 0, maxHp: 30 }, 0],
+])("shows players a creature with %j at %i of 4", async (health, hp) => {
+  await dm.post({ t: "state:full", s: board({ minis: [mini("ogre", { hp: 1, maxHp: 1 }), mini("pc:mira", health)] }) });
+  await mira.hear();
+  await dm.post({ t: "mini:update", id: "ogre", ...health });
+  const [update] = await mira.hear();
+  expect(update).toEqual({ t: "mini:update", id: "ogre", hp, maxHp: 4 });
+  await mira.post({ t: "state:req" });
+  expect(await mira.hear()).toMatchObject([
+    { s: { minis: [{ ...mini("ogre"), name: "Creature", hp, maxHp: 4 }, mini("pc:mira", health)] } },
+  ]);
+});
+
+test("keeps the pictures of tokens as files, and names them on the board", async () => {
+  const picture = Buffer.from("a small picture");
+  const img = `data:image/webp;base64,${picture.toString("base64")}`;
+  await dm.post({ t: "state:full", s: board({ minis: [mini("ogre", { img })] }) });
+  await mira.post({ t: "mini:add", mini: mini("pc:mira", { owner: "mira", img }) });
+  const [ogre, hero] = table.board.minis;
+  expect(ogre?.img).toMatch(/^tokens\/\w+\.webp$/);
+  expect(hero?.img).toBe(ogre?.img);
+  const answer = await tobin.device.fetch(`/${ogre?.img}`);
+  expect([answer.headers.get("Content-Type"), await answer.text()]).toEqual(["image/webp", `${picture}`]);
+});
+
+test("keeps a reaction for a DM who was away, and lets no window speak for the table", async () => {
+  await mira.post({ t: "react:ans", id: "r1", charId: "mira", optId: null });
+  const { events } = (await dm.ask("/api/poll?cid=cback&read=1")).said as unknown as PollAnswer;
+  expect(types(events.map(({ msg }) => msg))).toContain("react:ans");
+  expect(await dm.post({ t: "item:grant", to: "mira", gid: "g", from: "dm", coins: { gp: 5 } })).not.toBe("");
+  expect(types(await mira.hear())).not.toContain("item:grant");
+});

@@ -6,6 +6,7 @@ import { bodyLimit } from "hono/body-limit";
 import { csrf } from "hono/csrf";
 import { record, text } from "../src/core/board/read";
 import { isMessage } from "../src/core/bus/messages";
+import type { BusMessage } from "../src/core/bus/types";
 import type { Characters, Refused } from "./characters";
 import type { Guest } from "./keys";
 import type { Packs } from "./packs";
@@ -31,13 +32,18 @@ type Ask = Context<Env>;
 
 const MB = 1024 * 1024;
 
+/** Messages of one post. */
+const MESSAGES_MAX = 500;
+
+const NO_WINDOW = "this window has no id of its own, or this browser has too many of them";
+
 /** The phones show that their key no longer holds when a refusal has these words. */
 const KEY_REQUIRED = "key required: open the table again with the DM's current link";
 
 /** A 403 for a character would read as "another player's", so there an unknown key gets a 401. */
 const OF_CHARACTERS = /^\/api\/(characters|claim-character)$/;
 
-const json = (body: string, status = 200) =>
+const json = (body: BodyInit, status = 200) =>
   new Response(body, { status, headers: { "Content-Type": "application/json", "Cache-Control": "no-store" } });
 
 const refusal = (c: Ask, { status, code, error }: Refused) => c.json({ ok: false, code, error }, status);
@@ -89,14 +95,14 @@ export function tableApi(table: Table, guestOf: (c: Context) => Guest | null): H
 
   api.get("/api/events", (c) => {
     const listener = listenerOf(c, c.req.query("cid"));
-    if (!listener) return c.json({ error: "this window has no id of its own" }, 400);
+    if (!listener) return c.json({ error: NO_WINDOW }, 400);
     relay.stream(listener, c.env.outgoing, readMark(c) ?? 0);
     return RESPONSE_ALREADY_SENT;
   });
 
   api.get("/api/poll", async (c) => {
     const listener = listenerOf(c, c.req.query("cid"));
-    if (!listener) return c.json({ error: "this window has no id of its own" }, 400);
+    if (!listener) return c.json({ error: NO_WINDOW }, 400);
     const gone = new AbortController();
     c.env.outgoing.once("close", () => gone.abort());
     return json(
@@ -110,12 +116,24 @@ export function tableApi(table: Table, guestOf: (c: Context) => Guest | null): H
   });
 
   api.post("/api/bus", upTo(8), async (c) => {
-    const { src, msg, read } = await fieldsOf(c);
-    const mark = typeof read === "number" ? read : null;
-    const listener = listenerOf(c, src, mark);
-    if (!listener || !isMessage(msg)) return c.json({ error: "this is no message" }, 400);
-    const refused = await post.take(listener, msg, mark ?? Number.POSITIVE_INFINITY);
-    return refused === null ? c.json({ ok: true }) : c.json({ error: refused }, 403);
+    const { src, msgs, ...single } = await fieldsOf(c);
+    const posted = (Array.isArray(msgs) ? msgs : [single]).map(record);
+    const marks = posted.map(({ read }) => (typeof read === "number" ? read : null));
+    const listener = listenerOf(c, src, marks[0] ?? null);
+    if (!listener) return c.json({ error: NO_WINDOW }, 400);
+    if (posted.length > MESSAGES_MAX || !posted.every(({ msg }) => isMessage(msg)))
+      return c.json({ error: "this is no message" }, 400);
+    const refused: { at: number; error: string }[] = [];
+    const written: Promise<unknown>[] = [];
+    for (const [at, { msg }] of posted.entries()) {
+      const taken = await post.take(listener, msg as BusMessage, marks[at] ?? Number.POSITIVE_INFINITY);
+      if (taken.refused !== null) refused.push({ at, error: taken.refused });
+      taken.written.catch(() => {}); // it is heard of below
+      written.push(taken.written);
+    }
+    await Promise.all(written);
+    const [first] = refused;
+    return first && !Array.isArray(msgs) ? c.json({ error: first.error }, 403) : c.json({ ok: true, refused });
   });
 
   api.get("/api/alive", (c) => {
@@ -136,14 +154,15 @@ export function tableApi(table: Table, guestOf: (c: Context) => Guest | null): H
 
   // ---- characters and who plays them
 
-  api.get("/api/characters", (c) => {
+  api.get("/api/characters", async (c) => {
     const id = c.req.query("id");
-    if (id === undefined) return c.json(characters.list(c.var.guest.device));
-    const found = characters.read(id, c.var.guest.device);
+    const { device, role } = c.var.guest;
+    if (id === undefined) return c.json(characters.list(device, role === "dm"));
+    const found = await characters.read(id, role === "dm" ? null : device);
     return found.ok ? json(found.body) : refusal(c, found);
   });
 
-  api.post("/api/characters", upTo(16), async (c) => {
+  api.post("/api/characters", upTo(4), async (c) => {
     const { id, data, create } = await fieldsOf(c);
     const saved = await characters.save(id, data, c.var.guest.device, create === true);
     if (!saved.ok) return refusal(c, saved);

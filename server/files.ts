@@ -125,6 +125,7 @@ export function serveFiles(served: readonly Served[]): FileServer {
       "Cache-Control": "no-cache",
       "Content-Type": type,
       ETag: packs ? `W/${tag}` : tag,
+      "Referrer-Policy": "same-origin", // the table learns from it which page asks, and nobody else does
       "X-Content-Type-Options": "nosniff",
     });
     if (packs) headers.set("Vary", "Accept-Encoding");

@@ -8,7 +8,8 @@ import type { ActResult, ActRoll, AimRing } from "../core/bus/types";
 import { type DamageDice, parseDiceExpr } from "../core/dice";
 import { asText } from "../core/geo";
 import { riderText } from "./effects";
-import { flatValue, listOf, type Option, type OptionSlot, type ScriptKey, signed } from "./options";
+import type { ScriptKey } from "./features";
+import { flatValue, listOf, type Option, type OptionSlot, signed } from "./options";
 import type { AreaSpec, RangeSpec } from "./range";
 import { type CreatureState, canUse, conditionsOf, copyOf, type UseCheck, type UseCost } from "./turn";
 
@@ -209,17 +210,20 @@ export function currentRow(combat: BoardCombat | null | undefined): CombatRow | 
 
 const sameName = (text: string | null | undefined) => (text ?? "").trim().toLowerCase();
 
+/** What tells a character in the order of a fight. */
+type Named = Pick<CharacterRecord, "id" | "name">;
+
 /** Whether a row of the order is this character's. */
-export function isCharacterRow(row: CombatRow | null | undefined, ch: CharacterRecord | null | undefined): boolean {
+export function isCharacterRow(row: CombatRow | null | undefined, ch: Named | null | undefined): boolean {
   if (!row || !ch?.id) return false;
   if (row.charId === ownerTag(ch.id)) return true;
   if (row.miniId) return row.miniId === `pc:${ch.id}`;
   return sameName(ch.name) !== "" && sameName(ch.name) === sameName(row.name);
 }
 
-/** Whether it is this character's turn. */
-export function myTurn(combat: BoardCombat | null | undefined, ch: CharacterRecord | null | undefined): boolean {
-  return isCharacterRow(currentRow(combat), ch);
+/** Whether it is this character's turn. While a creature acts that the players cannot see, the turn on show is over. */
+export function myTurn(combat: BoardCombat | null | undefined, ch: Named | null | undefined): boolean {
+  return !combat?.gap && isCharacterRow(currentRow(combat), ch);
 }
 
 /** A copy of the character's turn as the board has it, else what `fresh` makes, else null. */

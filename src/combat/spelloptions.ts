@@ -7,8 +7,10 @@ import type { Sheet } from "../rules/types";
 import { buffFor, parseTargets } from "./buffs";
 import { statblockCantrip } from "./cantrip";
 import { effectOf, effectsFor, sightNeeded } from "./effects";
-import { keyOf, listOf, type Option, type OptionSlot, plainName, SCRIPTED, scriptKey, signed } from "./options";
+import { FEATURES, scriptKey } from "./features";
+import { keyOf, listOf, type Option, type OptionSlot, plainName, signed } from "./options";
 import { parseRange, type RangeSpec } from "./range";
+import { oneLine } from "./text";
 
 /** What whoever asks for a list of options lends for its spells. */
 export interface SpellContext {
@@ -75,13 +77,13 @@ export function spellOption(
   }
   const script = scriptKey(plainName(name));
   if (script) {
-    const { kind, effect, ft } = SCRIPTED[script];
+    const { kind, effect, ft } = FEATURES[script];
     opt.scripted = script;
     if (kind) opt.kind = kind;
     if (effect === "teleport" && ft) opt.ft = ft;
   }
   if (spell) {
-    Object.assign(opt, effectsFor(opt, spell));
+    Object.assign(opt, effectsFor(opt, spell, dc));
     if (spell.area?.style) opt.areaStyle = spell.area.style;
     if (sightNeeded(spell)) opt.sight = true;
     addBuff(opt, name, spell);
@@ -172,9 +174,7 @@ function addBuff(opt: Option, name: string, spell: SpellRow): void {
 
 /** A spell's text without its paragraph about higher slots. */
 const mainText = (spell: SpellRow | null | undefined) =>
-  (spell?.description ?? "")
-    .split(/(?:At Higher Levels|Using a Higher-Level Spell Slot)[.:]/i, 1)[0]!
-    .replace(/\s+/g, " ");
+  oneLine(spell?.description).split(/(?:At Higher Levels|Using a Higher-Level Spell Slot)[.:]/i, 1)[0]!;
 
 const HEALS_WITH_MOD =
   /\bregains? (?:a number of )?hit points equal to (\d+d\d+) (?:\+|plus) your spellcasting ability modifier\b/i;
@@ -199,7 +199,7 @@ export function spellHeal(
 
 /** The dice to which a healing spell's text adds the caster's modifier, or null. */
 export function healDice(spell: SpellRow | null | undefined): string | null {
-  return HEALS_WITH_MOD.exec((spell?.description ?? "").replace(/\s+/g, " "))?.[1] ?? null;
+  return HEALS_WITH_MOD.exec(oneLine(spell?.description))?.[1] ?? null;
 }
 
 /** The dice to which a damage spell's text adds the caster's modifier, or null. */

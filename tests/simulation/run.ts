@@ -132,7 +132,7 @@ async function give(run: Run): Promise<void> {
   const given = await characters.change(to, (data) => {
     const c = data as unknown as CharacterRecord;
     deed.hero = heroOf(c);
-    giver.grantOntoCopy(c, msg);
+    giver.gift.applyGift(c, msg);
     c._grants = [...(c._grants ?? []), gid].slice(-50);
     world.sheets.set(to, c);
   });
@@ -180,7 +180,7 @@ function openScreen(run: Run, device: Device): Screen {
     run.lost.add(heroOf(record));
   });
   screen.app.onBus((msg) => {
-    if (msg.t === "item:grant") screen.takeGrant(msg);
+    if (msg.t === "item:grant") screen.applyGrant(msg);
     if (msg.t === "char:moved" && msg.char === screen.app.char?.id) letGo(run, screen);
     if (msg.t === "char:assigned") ask(run, screen, msg.char);
   });

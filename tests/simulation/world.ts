@@ -47,6 +47,7 @@ export const readFile = async () => { throw Object.assign(new Error("no file"), 
 
 const openWindow = await bundle<Window>("tests/simulation/window.ts", GLOBALS, {
   "core/bus/bus": "export const createBus = () => globalThis.bus;",
+  "player/pack/arrival": "export const showArrival = () => {};",
 });
 const { openCharacters } = (
   await bundle<typeof import("../../server/characters")>("server/characters.ts", [], { "node:fs/promises": NO_DISK })
@@ -240,7 +241,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
     }
     const id = new URL(url, "http://table").searchParams.get("id");
     if (id === null) return { status: 200, body: JSON.stringify(characters.list(device)) };
-    const found = characters.read(id, device);
+    const found = await characters.read(id, device);
     return found.ok ? { status: 200, body: found.body } : refusal(found);
   }
 

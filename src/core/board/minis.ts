@@ -20,7 +20,7 @@ import {
 import type { ConditionEntry, DeathSaves, Footprint, Mini, MiniUses } from "./types";
 
 const IMG_MAX = 16_000;
-const IMG = /^data:image\/(?:jpeg|png|webp);base64,[A-Za-z\d+/=]+$/;
+const IMG = /^(?:data:image\/(?:jpeg|png|webp);base64,[A-Za-z\d+/=]+|tokens\/[\da-f]{1,64}\.(?:jpg|png|webp))$/;
 
 /** A clean token; null without a name, a base of 1 to 4 squares or a position. */
 export function sanitizeMini(raw: unknown): Mini | null {
@@ -60,6 +60,16 @@ export function sanitizeMini(raw: unknown): Mini | null {
     concOn: cleanConcOn(r.concOn) || undefined,
     img: typeof r.img === "string" && r.img.length <= IMG_MAX && IMG.test(r.img) ? r.img : undefined,
   });
+}
+
+/** The squares a side that a creature of this size takes up, from the word or its first letter. */
+export function miniCells(size: string | null | undefined): Footprint {
+  const cells = new Map<string, Footprint>([
+    ["G", 4],
+    ["H", 3],
+    ["L", 2],
+  ]);
+  return cells.get((size ?? "").trim().charAt(0).toUpperCase()) ?? 1;
 }
 
 /** Whether a token's base can have this side. */
