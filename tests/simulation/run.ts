@@ -166,6 +166,17 @@ async function handOver(run: Run, id: string, device: string | null, isHeard = t
 
 // ---------------------------------------------------------------- windows
 
+/** What goes to the table, the device has too; and nothing goes there that is known to be refused. */
+function watchSaves({ world, wrong }: Run): void {
+  world.onSave = ({ device, name, heard }, { id, _rev = 0, _writes = [] }, isLast) => {
+    if (!_rev) return; // a new one is only sent once the table has said which there are; much may happen until then
+    const mark = _writes.at(-1) ?? "";
+    const isKept = [...device.storage.texts.values()].some((text) => text.includes(`"${mark}"`));
+    if (device.mood === "well" && !isKept) wrong.push(`${name} sends edits of ${id} that its device does not have`);
+    if (isLast && _rev < (heard.get(id) ?? 0)) wrong.push(`${name} leaves with a save of ${id} that is too old`);
+  };
+}
+
 function openScreen(run: Run, device: Device): Screen {
   if (device.mood === "refusing") device.mood = "full"; // a page that cannot read its mode plays alone
   const screen = run.world.open(device, (why, record) => {
@@ -180,6 +191,7 @@ function openScreen(run: Run, device: Device): Screen {
     run.lost.add(heroOf(record));
   });
   screen.app.onBus((msg) => {
+    if (msg.t === "char:saved") screen.heard.set(msg.id, Math.max(msg.rev, screen.heard.get(msg.id) ?? 0));
     if (msg.t === "item:grant") screen.takeGrant(msg);
     if (msg.t === "char:moved" && msg.char === screen.app.char?.id) letGo(run, screen);
     if (msg.t === "char:assigned") ask(run, screen, msg.char);
@@ -462,6 +474,7 @@ export async function simulate(
     held: new Set(),
     wrong: [],
   };
+  watchSaves(run);
   begin(run, openScreen(run, world.devices[0]!));
   for (let i = 0; i < steps; i++) await step(run);
   await settle(run);

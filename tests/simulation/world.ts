@@ -154,6 +154,7 @@ export interface Screen extends Window {
   device: Device;
   name: string;
   isFrozen: boolean; // in the background, where nothing runs
+  heard: Map<string, number>; // by character: the newest revision that it was told of
   enter: (run: () => void) => void; // does something there, once it can
   happen: (type: string, target?: "document") => void;
   freeze: (on: boolean) => void;
@@ -175,6 +176,7 @@ export interface World {
   leaving: number; // how often players leave a character that is not saved when they are asked
   dm: Screen; // a window that only lends its modules to the DM
   note: (what: string) => void; // for whoever reads how a run went
+  onSave: (screen: Screen, record: CharacterRecord, isLast: boolean) => void; // a window sends one to the table
   now: () => number;
   pass: (ms: number) => Promise<void>;
   open: (device: Device, rescue: (why: string, record: CharacterRecord) => void) => Screen;
@@ -260,6 +262,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
     wire: "good",
     leaving: 0.8,
     dm: null as unknown as Screen,
+    onSave: () => {},
     note: (what) => log?.push(`${((clock.now() - START) / 1000).toFixed(3)} ${what}`),
     now: clock.now,
     pass: clock.pass,
@@ -294,8 +297,11 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
         url: string,
         body: string | undefined,
         settle: (given: { status: number; body: string } | null) => void,
+        isLast = false,
       ) => {
         const isSave = body !== undefined;
+        const { data } = isSave ? JSON.parse(body) : {};
+        if (data) world.onSave(screen, data, isLast);
         const { wire } = world;
         const isLost = !device.isLinked || (wire === "poor" && chance.is(0.1));
         const isRefused = (wire === "no saves" && isSave) || (wire === "poor" && chance.is(0.1));
@@ -345,7 +351,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
           webdriver: true,
           sendBeacon: (url: string, body: { text: string }) => {
             if (chance.is(0.2)) return false; // too large
-            send(url, body.text, () => {});
+            send(url, body.text, () => {}, true);
             return true;
           },
         },
@@ -411,6 +417,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
         device: { value: device },
         name: { value: `${device.id}/${number}` },
         isFrozen: { value: false, writable: true },
+        heard: { value: new Map() },
         enter: { value: (run: () => void) => enter(run)() },
         happen: {
           value: (type: string, target?: "document") => {
