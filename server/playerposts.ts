@@ -9,6 +9,7 @@ import { sanitizeFx } from "../src/core/board/state";
 import type { BoardState, Square } from "../src/core/board/types";
 import { isRequestId } from "../src/core/bus/messages";
 import type { ActRoll, AimMark, AimRing, BusMessage, DiceTotal, MessageType } from "../src/core/bus/types";
+import { AIM_CELLS_MAX, AIM_MARKS_MAX, AIM_RINGS_MAX } from "../src/table/aim";
 
 /** What the server knows of the sender and of the table. */
 export interface Sender {
@@ -97,15 +98,15 @@ function aim(msg: Fields, charId: string, board: BoardState): Checked {
   if (msg.clear === true) return { t: "aim:clear", pc: true };
   const token = findById(board.minis, `pc:${charId}`);
   if (!token) return "your token is not on the board";
-  const rings: AimRing[] = list(msg.rings, 4).map((raw) => {
+  const rings: AimRing[] = list(msg.rings, AIM_RINGS_MAX).map((raw) => {
     const ring = record(raw);
     return { ft: number(ring.ft, 1, 1000, 5), dashed: ring.dashed === true };
   });
-  const cells = list(msg.cells, 2601).map((raw): Square => {
+  const cells = list(msg.cells, AIM_CELLS_MAX).map((raw): Square => {
     const [x, y] = list(raw, 2);
     return [Math.round(place(x)), Math.round(place(y))];
   });
-  const marks = list(msg.marks, 24).map((raw): AimMark => {
+  const marks = list(msg.marks, AIM_MARKS_MAX).map((raw): AimMark => {
     const mark = record(raw);
     const kind = mark.kind === "long" ? "long" : "ok";
     return { gx: place(mark.gx), gy: place(mark.gy), cells: whole(mark.cells, 1, 10, 1), kind };

@@ -70,7 +70,7 @@ test("the drawer adds up typed rolls and remembers every roll", async ({ open })
   await expect(stats).toHaveText(told);
 
   await page.getByRole("spinbutton", { name: "number of dice" }).fill("25");
-  await press(page, "Adv");
+  await drawer.getByRole("button", { name: "Advantage" }).click();
   await press(page, "d20");
   await expect(result).toContainText("  Advantage applies to a single d20 - rolled normally");
   await expect(result).toContainText("20d20  [");
@@ -315,11 +315,11 @@ test("settings take effect at once and stay on the device", async ({ open }) => 
   const page = await open(PAGE, withPrefs(QUIET));
   await press(page, "Settings");
   const root = page.locator("html");
-  await page.getByRole("radio", { name: "Light" }).click();
+  await page.getByRole("button", { name: "Light" }).click();
   await expect(root).toHaveAttribute("data-theme", "light");
-  await page.getByRole("radio", { name: "Device" }).click();
+  await page.getByRole("button", { name: "Device" }).click();
   await expect(root).not.toHaveAttribute("data-theme", /./);
-  await page.getByRole("radio", { name: "Larger" }).press("Enter");
+  await page.getByRole("button", { name: "Larger" }).press("Enter");
   await expect(root).toHaveAttribute("data-text", "larger");
   await dice(page, [4, 20], [6, 6], [8, 8]);
   await press(page, "Try a throw");
@@ -331,7 +331,7 @@ test("settings take effect at once and stay on the device", async ({ open }) => 
   await page.reload();
   await expect(root).toHaveAttribute("data-text", "larger");
   await press(page, "Settings");
-  await expect(page.getByRole("radio", { name: "Device" })).toBeChecked();
+  await expect(page.getByRole("button", { name: "Device" })).toHaveAttribute("aria-pressed", "true");
   await expect(page.getByRole("slider", { name: "Sound volume" })).toHaveValue("75");
   await expect(page.getByRole("switch", { name: /^Physical dice/ })).toBeChecked();
   await page.keyboard.press("Escape");

@@ -2,8 +2,8 @@
 
 import type { SpellRow } from "../catalogue/rows";
 import type { Mini } from "../core/board/types";
-import { asText } from "../core/geo";
 import { keyOf, listOf } from "./options";
+import { oneLine } from "./text";
 
 /** How many creatures a spell takes. */
 export interface TargetCount {
@@ -34,6 +34,7 @@ const BUFFS = new Map<string, Partial<Pick<Buff, "mark" | "failMark">>>([
   ["hex", { mark: "Hex" }],
   ["hunters-mark", { mark: "Hunter's Mark" }],
   ["haste", { mark: "Haste" }],
+  ["divine-favor", { mark: "Divine Favor" }],
   ["bane", { failMark: "Bane" }],
   ["slow", { failMark: "Slow" }],
 ]);
@@ -43,6 +44,7 @@ const MARK_AC = new Map([
   ["shield of faith", 2],
   ["haste", 2],
   ["shimmering shield", 2], // a monster's legendary action lays it
+  ["shield", 5], // the reaction
 ]);
 
 /** Marks that add a d4 to attacks and saves, or take one away. */
@@ -54,6 +56,9 @@ const MARK_DIE = new Map<string, { sign: 1 | -1; name: "Bless" | "Bane" }>([
 /** Marks that last until the end of their setter's next turn. Others go with its concentration or by hand. */
 const MARK_TURN = new Set(["shimmering shield"]);
 
+/** Marks that last until their bearer's next turn. */
+const MARK_ROUND = /^(?:shield|dodge|ready\b.*)$/i;
+
 const NUMBERS = "one two three four five six seven eight nine ten twelve".split(" ");
 const UP_TO = new RegExp(`\\bup to (${NUMBERS.join("|")}|\\d+) (?:[\\w-]+ )?(?:creatures|targets)\\b`, "i");
 const PER_LEVEL =
@@ -64,7 +69,7 @@ const counted = (word: string) =>
 
 /** The number of targets that a spell's text names, or null. */
 export function parseTargets(desc: string | null | undefined): TargetCount | null {
-  const text = asText(desc).replace(/\s+/g, " ");
+  const text = oneLine(desc);
   const own = UP_TO.exec(text)?.[1];
   const [, more, from] = PER_LEVEL.exec(text) ?? [];
   if (!own && !more) return null;
@@ -92,6 +97,11 @@ export function markDice(m: Pick<Mini, "marks"> | null | undefined): { sign: 1 |
 /** Whether a mark lasts until the end of its setter's next turn. */
 export function isTurnMark(mark: string): boolean {
   return MARK_TURN.has(mark.toLowerCase());
+}
+
+/** Whether a mark ends when its bearer's turn begins. */
+export function endsAtStart(mark: string): boolean {
+  return MARK_ROUND.test(mark);
 }
 
 /** What ends on the tokens when this creature's turn ends. */

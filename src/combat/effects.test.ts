@@ -60,7 +60,7 @@ test("hits and failed saves read their own part of the text", () => {
   const ghoul =
     "Hit: 9 damage. The target must succeed on a DC 10 Constitution saving throw or be paralyzed for 1 minute.";
   expect(effectsFor(option({ kind: "attack", text: ghoul }))).toEqual({
-    onHit: effectOf({ conds: ["paralyzed"], rounds: 10, saved: true }),
+    onHit: effectOf({ conds: ["paralyzed"], rounds: 10, save: { ability: "con", dc: 10 }, saved: true }),
   });
   const save = "Failure: 10 damage. Success: Half damage. The target is deafened.";
   expect(effectsFor(option({ kind: "save", text: save }))).toEqual({});
@@ -143,6 +143,18 @@ test("conditions of a rider, as words and as a verdict", () => {
       holds,
     );
   }
+});
+
+test("a mark counts for whoever laid it", () => {
+  const cursed = mini({ id: "orc", marks: ["Hex"], markBy: { Hex: "pc:a" } });
+  const holds = (actor: string, target = cursed) =>
+    riderHolds("target:mark:Hex", { mode: "", actor: mini({ id: actor }), target, targetPc: false, alt: null });
+  expect([holds("pc:a"), holds("pc:b"), holds("pc:a", mini()), holds("pc:b", mini({ marks: ["hex"] }))]).toEqual([
+    true,
+    false,
+    false,
+    true,
+  ]);
 });
 
 test("what a hit rolls", () => {

@@ -6,8 +6,10 @@ import { CONDS, FX_STYLE_IDS } from "../core/board/limits";
 import type { ConditionId, FxStyle, Mini } from "../core/board/types";
 import type { DamageDice } from "../core/dice";
 import { asText } from "../core/geo";
-import { hasCond, type RollMode } from "./modes";
+import { type HitSave, hitSave } from "./effects/hitsave";
+import { hasCond, hasMark, type RollMode } from "./modes";
 import { keyOf, listOf, type Option } from "./options";
+import { oneLine } from "./text";
 
 /** What a hit or a failed save does besides damage. */
 export interface Effect {
@@ -16,29 +18,39 @@ export interface Effect {
   esc: number; // DC to escape a grapple, 0 for none
   rounds: number | null; // how long, 1 to 99; null until removed
   repeat: boolean; // the target saves again at the end of each of its turns
+  thrice?: true; // three successes end it and three failures make it stay: the DM counts them
   mark: string; // laid on the target; "" for none
   endInvisible: boolean; // finds a creature that hides
   reveal: boolean; // shows a creature that the players could not see
   then?: { id: ConditionId; rounds: number | null }; // what a second failed save brings when this runs out
-  saved?: true; // of a hit: comes only when the target fails the save that the text names
+  later?: DamageDice[]; // damage that each later save brings when it fails, too
+  save?: HitSave; // of a hit: the save that its text names, now or at the end of turns
+  saved?: true; // of a hit: comes only when the target fails that save at once
 }
 
-/** When a part of an attack's damage counts. `ask` leaves it to the DM; `sneak` is for the Sneak Attack rules. */
+/**
+ * When a part of an attack's damage counts. `ask` leaves it to the DM, `sneak` is for the Sneak Attack rules, and `save` counts
+ * when the target fails the save of `onHit`. A mark counts on the attacker, or on a target that the attacker laid it on.
+ */
 export type DamageWhen =
   | "hands"
   | "adv"
   | "target:hurt"
   | "target:bloodied"
   | `target:${ConditionId}`
+  | `target:mark:${string}`
+  | `self:mark:${string}`
   | "self:bloodied"
   | "self:healthy"
   | "sneak"
+  | "save"
   | "ask";
 
 /** Damage that counts only under a condition, added to a hit. */
 export interface DamageRider extends DamageDice {
   label: string; // the condition in the text's words, at most 60 characters
   when: DamageWhen; // the condition
+  half?: true; // with "save": a successful save takes half
 }
 
 /** Damage to deal instead of a group. */
@@ -100,7 +112,6 @@ export const DAMAGE_LOOK: ReadonlyMap<string, FxStyle> = new Map<string, FxStyle
 
 // ---------------------------------------------------------------- conditions
 
-const oneLine = (text: string | null | undefined) => asText(text).replace(/\s+/g, " ");
 const conditionId = (word: string | undefined) => CONDS.find((id) => id === word?.toLowerCase());
 
 const ANY = CONDS.join("|");
@@ -112,7 +123,9 @@ const SECOND_STAGE = new RegExp(
   `\\b(?:fails? (?:the|its|this) second sav(?:e|ing throw)|second failure)\\b[^.]*?\\b(?:(?:has|have|gains?) the (\\w+) condition|(?:is|becomes?|falls) (${ANY}))\\b`,
   "gi",
 );
-const REPEATS = /\brepeats? the sav(?:e|ing throw)\b|\bat the end of each of its turns\b/i;
+const REPEATS =
+  /\brepeats? the sav(?:e|ing throw)\b|\bat the end of each of its turns\b|\bwhenever one of its turns ends\b|\bat the start of each of its turns, [^.]*\bmakes another \w+ saving throw\b/i;
+const THRICE = /\bthird success\b|\bthree of these saves\b/i;
 
 /** The first effect that a text gives outright, or null. `duration` is the spell's, where the text refers to it. */
 export function parseEffect(text: string, duration?: string | null): Effect | null {
@@ -124,16 +137,28 @@ export function parseEffect(text: string, duration?: string | null): Effect | nu
     const conds = second && second !== first ? [first, second] : [first];
     const rounds = lastingOf(sentenceAt(t, found.index), duration);
     const effect = effectOf({
-      conds,
+      conds: first === "grappled" ? [...new Set([...conds, ...whileHeld(t)])] : conds,
       choose: conds.length > 1 && (found[2] ?? found[5])?.toLowerCase() === "or",
       esc: Number(/\bescape DC (\d+)/i.exec(t)?.[1] ?? 0),
       rounds,
       repeat: REPEATS.test(t),
+      ...(THRICE.test(t) && { thrice: true as const }),
     });
     const then = secondStage(t, effect, duration);
     return then ? { ...effect, then } : effect;
   }
   return null;
+}
+
+const HELD = new RegExp(`\\b(?:is|has the) ((?:(?:${ANY})(?:, and |, | and )?)+)`, "gi");
+
+/** What a grappled creature suffers besides: "Until this grapple ends, it is restrained." */
+function whileHeld(t: string): ConditionId[] {
+  const sentences = t.split(/\.(?= |$)/).filter((sentence) => /\buntil (?:this|the) grapple ends\b/i.test(sentence));
+  const found = sentences.flatMap((sentence) =>
+    [...sentence.matchAll(HELD)].flatMap(([, list]) => list!.split(/, | and /)),
+  );
+  return found.flatMap((word) => conditionId(word.replace(/^and /, "").trim()) ?? []);
 }
 
 /** "…succeed on a DC 16 Wisdom saving throw against this magic or be charmed": no condition for the effect. */
@@ -172,8 +197,8 @@ export function roundsOf(text: string | null | undefined): number | null {
   return minutes ? Math.min(99, 10 * Number(minutes)) : null;
 }
 
-/** What an option does on a hit or a failed save; empty when nothing. */
-export function effectsFor(opt: Option, spell?: SpellRow | null): Pick<Option, "onHit" | "onFail"> {
+/** What an option does on a hit or a failed save; empty when nothing. `dc` is that of a spell's caster. */
+export function effectsFor(opt: Option, spell?: SpellRow | null, dc?: number | null): Pick<Option, "onHit" | "onFail"> {
   const known = EFFECTS.get(keyOf(opt.name));
   if (known?.onHit || known?.onFail) {
     return {
@@ -185,10 +210,11 @@ export function effectsFor(opt: Option, spell?: SpellRow | null): Pick<Option, "
   const read = (part: string) => parseEffect(part, spell?.duration);
   if (opt.kind === "attack") {
     const hit = after(text, /Hit:\s*/i);
-    const onHit = read(hit);
+    const save = hitSave(hit, spell ? dc : null);
+    const onHit = read(hit) ?? (save && !spell && effectOf({})); // what a spell does then stays with the DM
     if (!onHit) return {};
     const isOutright = read(hit.split(/\bsaving throw\b/i, 1)[0]!);
-    return { onHit: isOutright ? onHit : { ...onHit, saved: true } };
+    return { onHit: { ...onHit, ...(save && { save }), ...(!isOutright && { saved: true }) } };
   }
   if (opt.kind === "save") {
     const onFail = read(after(text, /Failure:/i).split(/Success:/i, 1)[0]!);
@@ -313,8 +339,16 @@ export function riderHolds(when: DamageWhen, ctx: RiderContext): boolean | null 
     case "self:healthy":
       return judge(ctx.actor, (share) => share > 0.5);
   }
+  const [, whose, mark] = /^(target|self):mark:(.+)$/.exec(when) ?? [];
+  if (mark) return whose === "self" ? hasMark(ctx.actor, mark) : markedBy(ctx.target, mark, ctx.actor);
   const id = conditionId(/^target:(\w+)$/.exec(when)?.[1]);
   return id && ctx.target ? hasCond(ctx.target, id) : null;
+}
+
+/** Whether a token carries a mark that this attacker laid; one whose setter nobody noted counts for all. */
+function markedBy(target: Mini | null, mark: string, actor: Mini | null): boolean {
+  const setter = Object.entries(target?.markBy ?? {}).find(([name]) => name.toLowerCase() === mark.toLowerCase())?.[1];
+  return hasMark(target, mark) && (!setter || setter === actor?.id);
 }
 
 /** What a hit rolls: `alt` is the index of the chosen alternative, -1 for none, and `on` says which riders apply. */

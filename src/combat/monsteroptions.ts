@@ -2,29 +2,31 @@
 
 import type { AbilityKey, MonsterAttackRow, MonsterRow, TraitRow } from "../catalogue/rows";
 import { isRecord } from "../core/board/read";
+import type { DamageDice } from "../core/dice";
 import { asText } from "../core/geo";
 import { effectsFor, splitDamage } from "./effects";
+import { savedRiders } from "./effects/hitsave";
+import { FEATURES, scriptKey } from "./features";
 import { parseAdvIf } from "./modes";
+import { healingParts, legendaryParts } from "./monsteroptions/borrowed";
 import { multiattackCount, proseMultiattack } from "./monsteroptions/multiattack";
+import { reachOf } from "./monsteroptions/reach";
+import { castingOf, usesPerDay } from "./monsteroptions/spells";
 import {
   classifyFeature,
   damageGroups,
   listOf,
   type Option,
-  type OptionCost,
   type OptionSlot,
   plainName,
-  SCRIPTED,
-  scriptKey,
-  slotFromCastingTime,
   slug,
   uniqueIds,
   withStandard,
 } from "./options";
 import { parseRange } from "./range";
-import { type SpellContext, spellOption } from "./spelloptions";
+import type { SpellContext } from "./spelloptions";
 
-export { multiattackCount, proseMultiattack };
+export { legendaryParts, multiattackCount, proseMultiattack };
 
 /** What an action's name begins with when it is no plain action. */
 const PREFIXES: readonly (readonly [string, OptionSlot])[] = [
@@ -46,17 +48,14 @@ export function monsterOptions(monster: MonsterRow | null | undefined, ctx?: Spe
   const grants: string[] = [];
   const actions = recordsOf(monster.attacks).map((row) => actionOption(row, grants));
   const traits = recordsOf(monster.traits_list).flatMap((trait) => traitOption(trait, grants));
-  const spells = listOf(monster.spells_known).flatMap((name) => monsterSpell(asText(name), monster, ctx));
-  const list = [...actions, ...traits, ...spells];
-  legendaryParts(list);
+  const spells = castingOf(monster, ctx);
+  const list = [...actions, ...traits, ...spells.own];
+  legendaryParts(list, spells.cast);
   shareBreaths(list);
   return withStandard(uniqueIds(withMultiattack(list, monster.actions)), grants);
 }
 
 const recordsOf = <Row>(rows: readonly Row[] | null | undefined): Row[] => listOf(rows).filter(isRecord);
-
-/** Uses a day that a name or a frequency states: 3 in "(3/Day)"; 0 for none. */
-const usesPerDay = (text: string) => Number(/(\d+)\s*\/\s*day\b/i.exec(text)?.[1] ?? 0);
 
 // ---------------------------------------------------------------- actions
 
@@ -71,10 +70,11 @@ function actionOption(row: MonsterAttackRow, grants: string[]): Option {
     name,
     slot: slotByName(name, prefixSlot),
     kind: row.kind === "attack" || row.kind === "save" ? row.kind : "effect",
-    range: parseRange(text),
+    range: null,
     dmg: damageGroups(row.dmg),
     text,
   };
+  Object.assign(opt, opt.kind === "attack" ? { range: parseRange(text) } : reachOf(text));
   if (typeof row.hit === "number") opt.hit = row.hit;
   const dc = isRecord(row.dc) ? row.dc : { val: row.dc, abil: null };
   if (typeof dc.val === "number") opt.dc = dc.val;
@@ -83,6 +83,7 @@ function actionOption(row: MonsterAttackRow, grants: string[]): Option {
   splitAttack(opt);
   const advIf = parseAdvIf(text);
   if (advIf) opt.advIf = advIf;
+  healingParts(opt);
   monsterGrants(opt, grants);
   Object.assign(opt, effectsFor(opt));
   addLimits(opt, full, plain);
@@ -120,11 +121,14 @@ function addLimits(opt: Option, full: string, plain: string): void {
 
 /** Parts an attack's damage into what every hit deals, alternatives and riders. A save deals all of its groups. */
 function splitAttack(opt: Option): void {
-  if (opt.kind !== "attack" || opt.dmg.length < 2) return;
-  const { dmg, alts, riders } = splitDamage(opt.text, opt.dmg);
+  if (opt.kind !== "attack") return;
+  const saved = savedRiders(opt.text.split(/Hit:\s*/i).at(-1)!);
+  const isSaved = (group: DamageDice) => saved.some(({ dice, type }) => dice === group.dice && type === group.type);
+  const dealt = opt.dmg.filter((group, i) => i === 0 || !isSaved(group));
+  const { dmg, alts, riders } = splitDamage(opt.text, dealt);
   opt.dmg = dmg;
   if (alts.length) opt.alts = alts.map(({ src: _, ...alt }) => alt);
-  if (riders.length) opt.riders = riders.map(({ src: _, ...rider }) => rider);
+  if (riders.length || saved.length) opt.riders = [...riders.map(({ src: _, ...rider }) => rider), ...saved];
 }
 
 const TAKES =
@@ -134,7 +138,7 @@ const TAKES =
 function monsterGrants(opt: Option, grants: string[]): void {
   const key = scriptKey(plainName(opt.name));
   const byText = opt.slot === "bonus" && opt.kind === "effect" ? TAKES.exec(opt.text)?.[1] : undefined;
-  const granted = (key && SCRIPTED[key].grants) || byText?.toLowerCase().match(/dash|disengage|hide/g);
+  const granted = (key && FEATURES[key].grants) || byText?.toLowerCase().match(/dash|disengage|hide/g);
   if (!granted) return;
   grants.push(...granted);
   opt.slot = "passive";
@@ -147,94 +151,16 @@ function traitOption(trait: TraitRow, grants: string[]): Option[] {
   if (!trait.name) return [];
   const text = asText(trait.text);
   const key = scriptKey(plainName(trait.name));
-  const script = key ? SCRIPTED[key] : null;
+  const script = key ? FEATURES[key] : null;
   grants.push(...(script?.grants ?? []));
   const slot = script?.slot ?? classifyFeature(text);
   if (slot === "passive" && !key) return [];
   const id = `f:${slug(plainName(trait.name))}`;
-  const opt: Option = { id, name: asText(trait.name), slot, kind: "effect", range: parseRange(text), dmg: [], text };
+  const opt: Option = { id, name: asText(trait.name), slot, kind: "effect", ...reachOf(text), dmg: [], text };
   return [key ? { ...opt, scripted: key } : opt];
 }
 
-// ---------------------------------------------------------------- spells
-
-/** The part of a turn that a spell's frequency names. */
-const OFTEN: readonly (readonly [RegExp, OptionSlot])[] = [
-  [/^legendary/i, "legendary"],
-  [/bonus action/i, "bonus"],
-  [/reaction/i, "reaction"],
-];
-
-function monsterSpell(name: string, monster: MonsterRow, ctx: SpellContext | null | undefined): Option[] {
-  if (!name) return [];
-  const often = Object.hasOwn(monster.spell_freq ?? {}, name) ? asText(monster.spell_freq?.[name]) : "";
-  const spell = ctx?.spellLookup?.(name) ?? null;
-  const own = spell ? slotFromCastingTime(spell.casting_time) : null;
-  if (spell && !own) return []; // casting takes longer than a turn
-  const stated = OFTEN.find(([words]) => words.test(often))?.[1];
-  const block = stated ? null : blockOf(name, monster);
-  const slot = stated ?? (block?.shows === "trait" ? (own ?? "action") : (block?.shows ?? "action"));
-  const cost = stated === "legendary" ? { la: Number(/\bcosts? (\d+)/i.exec(often)?.[1] ?? 1) } : null;
-  const limit = spellLimit(name, often, block?.shows === "trait" ? block.label : "") ?? cost;
-  const { spell_atk: hit, spell_dc: dc } = monster;
-  return [spellOption(name, spell, slot, hit, dc, limit && { cost: limit }, monster)];
-}
-
-/** The block of a stat block that lists a spell, with the label of its line. */
-function blockOf(name: string, monster: MonsterRow): { shows: "trait" | OptionSlot; label: string } | null {
-  for (const block of recordsOf(monster.spell_blocks)) {
-    const shows = block.shows || "action";
-    if (!listOf(block.lines).length && asText(block.header).toLowerCase().includes(name.toLowerCase())) {
-      return { shows, label: "" };
-    }
-    for (const line of listOf(block.lines)) {
-      if (typeof line === "string" || !listOf(line?.spells).some((listed) => sameText(plainName(listed), name)))
-        continue;
-      return { shows, label: asText(line.label) };
-    }
-  }
-  return null;
-}
-
-/** Uses a day of a spell. The slots of one level are shared by every spell of its line. */
-function spellLimit(name: string, often: string, label: string): OptionCost | null {
-  const uses = usesPerDay(often);
-  if (uses) return { day: name, max: uses };
-  const [, level, slots] = /\blevel (\d)\b[^(]*\((\d+) slots?\)/i.exec(label) ?? [];
-  return slots ? { day: `Level ${level} slots`, max: Number(slots) } : null;
-}
-
-// ---------------------------------------------------------------- legendary actions
-
-/** Completes, in place, legendary actions that make one of the creature's attacks or protect somebody for a turn. */
-export function legendaryParts(list: Option[]): void {
-  for (const opt of listOf(list)) {
-    if (opt.slot !== "legendary" || opt.kind !== "effect" || opt.scripted) continue;
-    const named = /\bmakes? (?:one|an?) ([a-z][^.,;]*?) attack\b/i.exec(opt.text)?.[1];
-    const attack =
-      named && list.find((o) => o.kind === "attack" && o.slot === "action" && sameText(plainName(o.name), named));
-    if (attack) makeAttack(opt, attack);
-    else shieldTarget(opt);
-  }
-}
-
-const ATTACK_PARTS = ["kind", "hit", "range", "advIf", "onHit", "onFail", "critMin", "dmg", "riders", "alts"] as const;
-
-/** The legendary action becomes the attack, at its own price. */
-function makeAttack(opt: Option, attack: Option): void {
-  const parts = ATTACK_PARTS.filter((part) => attack[part] !== undefined).map((part) => [part, attack[part]]);
-  Object.assign(opt, structuredClone(Object.fromEntries(parts)), { attackOf: attack.name });
-}
-
-function shieldTarget(opt: Option): void {
-  const dice = /\bgains? (?:\d+ \()?(\d+d\d+(?: ?[-+] ?\d+)?)\)? temporary hit points\b/i.exec(opt.text)?.[1];
-  const armours = /\bAC increases by \d\b/i.test(opt.text);
-  if (!dice && !armours) return;
-  if (dice) opt.tempHp = dice.replace(/\s+/g, "");
-  if (armours) opt.mark = plainName(opt.name);
-  opt.targets = 1;
-  opt.range ??= { self: true };
-}
+// ---------------------------------------------------------------- several at once
 
 /** A dragon with two breath weapons recharges them together: after either it can use neither. */
 function shareBreaths(list: readonly Option[]): void {

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { Turn } from "../core/board/types";
 import { mini, option } from "./combat.fixture";
 import { type Option, STANDARD } from "./options";
-import { type CreatureState, canUse, moveCost, moveCostFt, newTurn, provokesOA, spend } from "./turn";
+import { type CreatureState, canUse, moveCost, moveCostFt, newTurn, provokesOA, spend, withSpeed } from "./turn";
 
 const std = (key: string) => STANDARD.find((opt) => opt.std === key)!;
 const weapon = option({ id: "w:0", kind: "attack", hit: 5 });
@@ -28,6 +28,9 @@ test("a turn begins with what the creature's state leaves it", () => {
   });
   expect([dragon.action, dragon.interact, dragon.move.speed, dragon.laMax]).toEqual([0, 0, 0, 3]);
   expect(newTurn(mini({ exh: 7 as never })).move.speed).toBe(0);
+  const in2014 = (exh: number) =>
+    newTurn(mini({ exh }), { speed: 30, features: [], char: { edition: "classic" } } as never).move.speed;
+  expect([1, 2, 5].map(in2014)).toEqual([30, 15, 0]);
   expect(newTurn(mini({ conds: ["grappled"] })).move.speed).toBe(0);
 });
 
@@ -41,6 +44,8 @@ const spell = (level: number, slots: number[], pact?: number[]) =>
       pools: [{ slots, store: "slots" }, ...(pact ? [{ slots: pact, store: "pactSlots", pact: true } as const] : [])],
     },
   });
+
+const second = (secondOf: string) => option({ slot: "bonus", kind: "attack", light: true, secondOf });
 
 test.each<[string, Option, Partial<Turn>, CreatureState, unknown]>([
   ["passive", option({ slot: "passive" }), {}, mini(), "always on - not something to use"],
@@ -57,6 +62,11 @@ test.each<[string, Option, Partial<Turn>, CreatureState, unknown]>([
   ],
   ["standing up", std("stand"), { move: { speed: 25, used: 12, dash: 0 } }, mini({ conds: ["prone"] }), { move: 13 }],
   ["an attack left", weapon, { action: 0, attacks: 1 }, mini(), { attack: 1 }],
+  ["a second weapon at once", second("w:1"), {}, mini(), "attack with another light weapon first"],
+  ["after another", second("w:1"), { action: 0, flags: { light: "w:0" } }, mini(), { bonus: 1 }],
+  ["not the same again", second("w:0"), { flags: { light: "w:0" } }, mini(), "attack with another light weapon first"],
+  ["but one of a pair", second(""), { flags: { light: "w:0" } }, mini(), { bonus: 1 }],
+  ["once a turn", second("w:1"), { flags: { light: "w:0", second: true } }, mini(), "already made this turn"],
   ["no attack and no action left", weapon, { action: 0 }, mini(), "no action left"],
   [
     "a spell is no attack of the action",
@@ -141,11 +151,18 @@ test("spending leaves what the rules leave, and the old record as it was", () =>
   expect(after(option({ kind: "save", inMulti: true, multiN: 3 }))).toMatchObject({ action: 0, attacks: 2 });
   expect(after(option({ scripted: "multiattack", n: 3 }))).toMatchObject({ action: 0, attacks: 3 });
   expect(after(option({ slot: "free", scripted: "action-surge" }))).toMatchObject({ action: 2, extra: 1 });
+  const surge = option({ slot: "free", scripted: "action-surge" });
+  expect(after(surge, std("attack"), weapon, std("attack"))).toMatchObject({ action: 0, attacks: 3 });
+  const presence = option({ kind: "save", inMulti: true, multiN: 3, leads: true });
+  expect(after(option({ scripted: "multiattack", n: 3 }), presence)).toMatchObject({ action: 0, attacks: 3 });
   expect(after(std("stand"), std("dash"))).toMatchObject({
     move: { speed: 30, used: 15, dash: 30 },
     flags: { stood: true },
   });
   expect(after(option({ slot: "bonus", scripted: "misty-step", ft: 30 })).flags).toEqual({ teleport: 30 });
+  const light = { ...weapon, light: true } as const;
+  expect(after(light, { ...light, id: "w:0:thrown" }, second("w:1")).flags).toEqual({ light: "w:0", second: true });
+  expect(after(light, { ...light, id: "w:1" }).flags).toEqual({ light: "*" });
   expect(start).toEqual(kept);
 });
 
@@ -155,4 +172,9 @@ test("moves cost feet, and safe ones provoke nobody", () => {
   expect(
     [null, turn(), turn({ flags: { disengage: true } }), turn({ flags: { teleport: 30 } })].map(provokesOA),
   ).toEqual([true, true, false, false]);
+});
+
+test("whoever escapes a grapple can walk again", () => {
+  const held = newTurn(mini({ conds: ["grappled"] }), { speed: "40 ft." });
+  expect([held, withSpeed(held, mini(), { speed: "40 ft." })].map((t) => t.move.speed)).toEqual([0, 40]);
 });

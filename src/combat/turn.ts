@@ -60,11 +60,15 @@ const holds = (m: Pick<Mini, "conds"> | null | undefined, ids: readonly Conditio
 /** A creature's turn at its start. Without a source it walks 30 feet. */
 export function newTurn(
   creature: CreatureState | null | undefined,
-  source?: Pick<Sheet, "speed" | "features"> | Pick<MonsterRow, "speed" | "legendary_uses" | "attacks"> | null,
+  source?:
+    | (Pick<Sheet, "speed" | "features"> & Partial<Pick<Sheet, "char">>)
+    | Pick<MonsterRow, "speed" | "legendary_uses" | "attacks">
+    | null,
 ): Turn {
   const able = holds(creature, INCAP) ? 0 : 1;
   const tired = Math.min(6, Math.max(0, Math.floor(creature?.exh ?? 0)));
-  const speed = holds(creature, SPEED_ZERO) ? 0 : Math.max(0, speedOf(source?.speed) - 5 * tired);
+  const is2014 = Boolean(source && "char" in source && source.char?.edition === "classic");
+  const speed = holds(creature, SPEED_ZERO) ? 0 : slowed(speedOf(source?.speed), tired, is2014);
   return {
     miniId: creature?.id ?? null,
     action: able,
@@ -80,12 +84,19 @@ export function newTurn(
   };
 }
 
+/** What exhaustion leaves of a speed: 5 feet less a level, or by the 2014 rules half from level 2 and none from level 5. */
+function slowed(speed: number, exhaustion: number, is2014: boolean): number {
+  if (!is2014) return Math.max(0, speed - 5 * exhaustion);
+  return exhaustion >= 5 ? 0 : exhaustion >= 2 ? Math.floor(speed / 2) : speed;
+}
+
 function speedOf(speed: number | string | null | undefined): number {
   if (typeof speed === "number" && Number.isFinite(speed)) return Math.max(0, speed);
   return Number(/(\d+)\s*ft/i.exec(String(speed ?? ""))?.[1] ?? 30);
 }
 
-function legendaryActions(monster: Pick<MonsterRow, "legendary_uses" | "attacks">): number {
+/** Legendary actions that a stat block has a round. */
+export function legendaryActions(monster: Pick<MonsterRow, "legendary_uses" | "attacks">): number {
   const printed = monster.legendary_uses?.n;
   if (typeof printed === "number") return printed;
   return listOf(monster.attacks).some((row) => asText(row?.name).startsWith("Legendary: ")) ? 3 : 0;
@@ -113,7 +124,7 @@ export function canUse(
   const refused = (reason: string): UseCheck => ({ ok: false, reason, cost: {}, warn: "" });
   if (!turn || !opt) return refused("no option");
   const cost: UseCost = {};
-  for (const test of [ability, partOfTurn, resource, spellSlot, dailyUse]) {
+  for (const test of [ability, secondWeapon, partOfTurn, resource, spellSlot, dailyUse]) {
     const verdict = test(turn, opt, creature);
     if (typeof verdict === "string") return refused(verdict);
     Object.assign(cost, verdict);
@@ -136,10 +147,19 @@ function ability(_turn: Turn, opt: Option, creature: Creature): Verdict {
   return opt.sight && holds(creature, ["blinded"]) ? "you can't see (Blinded)" : {};
 }
 
+/** Why the extra attack with a second light weapon is not due, before the first. */
+export const NO_FIRST = "attack with another light weapon first";
+
+function secondWeapon({ flags }: Turn, { secondOf }: Option): Verdict {
+  if (secondOf === undefined) return {};
+  if (flags.second) return "already made this turn";
+  return flags.light && flags.light !== secondOf ? {} : NO_FIRST;
+}
+
 function partOfTurn(turn: Turn, opt: Option, creature: Creature): Verdict {
   switch (opt.slot) {
     case "action":
-      if (turn.attacks > 0 && takesAttack(opt)) return { attack: 1 };
+      if (turn.attacks > 0 && takesAttack(opt)) return opt.leads ? {} : { attack: 1 };
       return turn.action > 0 ? { action: 1 } : "no action left";
     case "bonus":
       return turn.bonus > 0 ? { bonus: 1 } : "bonus action used";
@@ -216,6 +236,12 @@ export function spend(
   if (cost.bonus) after.bonus -= 1;
   after.move.used += cost.move ?? 0;
   if (cost.slot) after.slotSpell = true;
+  const { light } = after.flags;
+  if (opt.secondOf !== undefined) after.flags.second = true;
+  else if (opt.light) {
+    const weapon = /^w:\w+/.exec(opt.id)?.[0] ?? opt.id; // thrown or not
+    after.flags.light = light && light !== weapon ? "*" : weapon;
+  }
   return { ...after, ...AFTERMATH.get(opt.std ?? opt.scripted ?? "")?.(after, opt) };
 }
 
@@ -223,19 +249,30 @@ const dashed = ({ move }: Turn) => ({ ...move, dash: move.dash + move.speed });
 
 /** What standard actions and scripted features change on the turn that they are used on, beside their cost. */
 const AFTERMATH = new Map<string, (turn: Turn, opt: Option) => Partial<Turn>>([
-  ["attack", (turn) => ({ attacks: turn.perAction })],
+  ["attack", (turn) => ({ attacks: turn.attacks + turn.perAction })],
   ["dash", (turn) => ({ move: dashed(turn) })],
   ["step-of-the-wind", (turn) => ({ move: dashed(turn), flags: { ...turn.flags, disengage: true } })],
   ["disengage", ({ flags }) => ({ flags: { ...flags, disengage: true } })],
   ["patient-defense", ({ flags }) => ({ flags: { ...flags, disengage: true, dodge: true } })],
   ["dodge", ({ flags }) => ({ flags: { ...flags, dodge: true } })],
   ["stand", ({ flags }) => ({ flags: { ...flags, stood: true } })],
-  ["multiattack", (_turn, opt) => ({ attacks: opt.n ?? 1 })],
+  ["multiattack", (turn, opt) => ({ attacks: turn.attacks + (opt.n ?? 1) })],
   ["action-surge", ({ action, extra }) => ({ action: action + 1, extra: extra + 1 })],
   ["rage", ({ flags }) => ({ flags: { ...flags, rage: true } })],
   ["shield", ({ flags }) => ({ flags: { ...flags, shield: 5 } })],
   ["misty-step", ({ flags }, opt) => ({ flags: { ...flags, teleport: opt.ft ?? 30 } })],
 ]);
+
+/** The turn with the speed that its creature has now, after a condition that holds it has come or gone. */
+export function withSpeed(
+  turn: Turn,
+  creature: CreatureState | null | undefined,
+  source?: Parameters<typeof newTurn>[1],
+): Turn {
+  const after = copyOf(turn);
+  after.move.speed = newTurn(creature, source).move.speed;
+  return after;
+}
 
 /** A move of so many squares over open or difficult ground. */
 export function moveCost(turn: Turn, squares: number, difficult: boolean): MoveCheck {

@@ -16,7 +16,15 @@ export type IconName =
   | "worldmap"
   | "story"
   | "prev"
-  | "next";
+  | "next"
+  | "search"
+  | "monster"
+  | "pin"
+  | "pinned"
+  | "share"
+  | "filter"
+  | "random"
+  | "settings";
 
 /** A drawing in the set's one grammar around some shapes. What must read as a dot is a circle of radius 0.9. */
 export function drawing(shapes: string): string {
@@ -61,9 +69,31 @@ export const ICONS: Record<string, string> = {
   ),
   prev: drawing('<path d="M14.5 5.5 8 12l6.5 6.5"/>'),
   next: drawing('<path d="M9.5 5.5 16 12l-6.5 6.5"/>'),
+  search: drawing('<path d="M17 10.5a6.5 6.5 0 1 1-13 0 6.5 6.5 0 0 1 13 0zM15.4 15.4l5.1 5.1"/>'),
+  monster: drawing('<path d="M7 9h10l2 5-7 7-7-7zM7 9 4.5 3.5M17 9l2.5-5.5M9.3 13l1.7 1M14.7 13 13 14"/>'),
+  pin: drawing('<path d="M6 21V3.5M6 4.5h13l-3.5 4 3.5 4H6"/>'),
+  pinned: drawing('<path d="M6 21V3.5M6 4.5h13l-3.5 4 3.5 4H6M9 7.3h4M9 9.8h4"/>'),
+  share: drawing('<path d="M12 15V3.5M8 7.5l4-4 4 4M7.5 11h-3v9.5h15V11h-3"/>'),
+  filter: drawing('<path d="M4 7h16M7 12h10M10 17h4"/>'),
+  random: drawing('<path d="M4 7h3l10 10h3.5M4 17h3L17 7h3.5M18 4.5 20.5 7 18 9.5M18 14.5l2.5 2.5-2.5 2.5"/>'),
+  settings: drawing('<path d="M4 8h3M11 8h9M7 5.5h4v5H7zM4 16h9M17 16h3M13 13.5h4v5h-4z"/>'),
 } satisfies Record<IconName, string>;
 
-let parser: DOMParser | undefined;
+/** Each drawing that was asked for, to be copied. */
+const parsed = new Map<string, SVGElement>();
+
+function parse(source: string): SVGElement {
+  const page = new DOMParser().parseFromString(source, "image/svg+xml");
+  const svg = document.adoptNode(page.documentElement) as unknown as SVGElement;
+  svg.setAttribute("class", "icon");
+  for (const side of ["width", "height"]) {
+    svg.setAttribute(side, "1em");
+    svg.style.setProperty(side, "1em");
+  }
+  svg.setAttribute("aria-hidden", "true");
+  svg.setAttribute("focusable", "false");
+  return svg;
+}
 
 /**
  * A new element for a drawing, as large as the text around it and hidden from screen readers. An unknown name gives an empty
@@ -76,13 +106,7 @@ export function icon(name: string): SVGElement | HTMLElement {
     console.warn("[icons] unknown icon name:", name);
     return document.createElement("span");
   }
-  parser ??= new DOMParser();
-  const svg = document.adoptNode(parser.parseFromString(source, "image/svg+xml").documentElement);
-  for (const side of ["width", "height"]) {
-    svg.setAttribute(side, "1em");
-    svg.style.setProperty(side, "1em");
-  }
-  svg.setAttribute("aria-hidden", "true");
-  svg.setAttribute("focusable", "false");
-  return svg;
+  const drawn = parsed.get(source) ?? parse(source);
+  parsed.set(source, drawn);
+  return drawn.cloneNode(true) as SVGElement;
 }

@@ -1,5 +1,5 @@
-import { expect, test } from "vitest";
-import { type ChoiceHelpers, choiceRows, useHelpers } from "./choicecards";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { choiceRows } from "./choicecards";
 import { nameMap } from "./tables";
 import type { ChoiceRecord, Sheet } from "./types";
 
@@ -10,17 +10,22 @@ interface Piece {
   inside: (Piece | string)[];
   title?: string;
   disabled?: boolean;
-  onclick?: () => void;
+  tap?: () => void;
 }
 
-function piece(tag: string, className = "", text = ""): Piece {
+function piece(tag: string): Piece {
   const made = {
     tag,
-    className,
-    inside: text ? [text] : ([] as (Piece | string)[]),
+    className: "",
+    inside: [] as (Piece | string)[],
+    set textContent(text: string) {
+      made.inside = [text];
+    },
     append: (...more: (Piece | string)[]) => made.inside.push(...more),
+    addEventListener: (_click: string, tap: () => void) => Object.assign(made, { tap }),
     setAttribute: () => {},
     classList: {
+      add: (name: string) => made.classList.toggle(name, true),
       toggle: (name: string, on: boolean) => {
         if (on) made.className += ` ${name}`;
       },
@@ -28,6 +33,9 @@ function piece(tag: string, className = "", text = ""): Piece {
   };
   return made;
 }
+
+beforeAll(() => void vi.stubGlobal("document", { createElement: piece }));
+afterAll(() => void vi.unstubAllGlobals());
 
 const textOf = (at: Piece | string): string => (typeof at === "string" ? at : at.inside.map(textOf).join(""));
 const all = (at: Piece): Piece[] => [
@@ -38,10 +46,6 @@ const all = (at: Piece): Piece[] => [
 /** Draws one choice of a character that knows Insight from Acolyte, and tells what taps do. */
 function draw(choice: Partial<ChoiceRecord>) {
   const told: unknown[] = [];
-  const helpers = {
-    el: (tag: string, cls?: string, text?: string) => piece(tag, cls, text),
-    toast: (message: string) => told.push(message),
-  } as unknown as ChoiceHelpers;
   const held = nameMap([["insight", "Acolyte"]]);
   const none = nameMap<never>();
   const sheet = {
@@ -50,11 +54,11 @@ function draw(choice: Partial<ChoiceRecord>) {
     profPickedBy: { skill: none, tool: none, language: none },
   } as unknown as Sheet;
   const change = (id: string, values: string[]) => told.push([id, values]);
-  const cards = choiceRows({} as never, sheet, "skills", change, helpers) as unknown as Piece[];
+  const cards = choiceRows({} as never, sheet, "skills", change, (why) => told.push(why)) as unknown as Piece[];
   const parts = cards.flatMap(all);
   return {
     told,
-    tap: (text: string) => parts.find((part) => part.tag === "button" && textOf(part) === text)?.onclick?.(),
+    tap: (text: string) => parts.find((part) => part.tag === "button" && textOf(part) === text)?.tap?.(),
     lines: parts.filter((part) => part.tag === "div" && part.className !== "chips").map(textOf),
     chips: parts.filter((part) => part.tag === "button"),
     folded: parts.filter((part) => part.tag === "details").map(textOf),
@@ -101,8 +105,4 @@ test("what has its own picker gets no card", () => {
   expect(draw({ ...skills, pool: null }).lines).toEqual([]);
   expect(draw({ ...skills, id: "class:expertise:0" }).lines).toEqual([]);
   expect(draw({ ...skills, step: "class" }).lines).toEqual([]);
-  expect(choiceRows({} as never, {} as Sheet, "skills", () => {})).toEqual([]);
-  const handed = { el: piece } as unknown as ChoiceHelpers;
-  useHelpers(handed);
-  expect(choiceRows({} as never, { pendingChoices: [] } as unknown as Sheet, "skills", () => {})).toEqual([]);
 });

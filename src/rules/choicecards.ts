@@ -1,61 +1,42 @@
-// The chip card of a choice, for the guided build and the level-up window. The page hands in what the cards are made of.
+// The chip card of a choice, for the guided build and the level-up window.
 
 import type { CharacterRecord } from "../character/types";
+import { button, card, el } from "../core/elements";
 import { heldElsewhere, pendingChoices } from "./choices";
 import { masteryLabel } from "./classoptions";
 import { EXPERTISE_ID } from "./expertise";
 import { kindWord, skillName } from "./grants";
 import type { ChoiceRecord, Sheet } from "./types";
 
-/** What the cards are made of. */
-export interface ChoiceHelpers {
-  el<Tag extends keyof HTMLElementTagNameMap>(
-    tag: Tag,
-    cls?: string | null,
-    txt?: string | null,
-  ): HTMLElementTagNameMap[Tag];
-  card?(title?: string): HTMLElement; // a plain element without it
-  toast?(message: string): void; // says that a card is full
-}
-
-let handedIn: ChoiceHelpers | null = null;
-
-/** Hands in what the cards are made of, once, for as long as the page lives. */
-export function useHelpers(helpers: ChoiceHelpers): void {
-  handedIn = helpers;
-}
-
 type OnChange = (id: string, values: string[]) => void;
+type OnFull = (why: string) => void;
 
 /**
  * One card for each choice of the step that has values to offer, expertise aside, which has a card of its own. A tap calls
- * `onChange` with the whole new list of picks and stores nothing. `helpers` replace, for this call, what was handed in.
+ * `onChange` with the whole new list of picks and stores nothing; `onFull` gets the words for a tap that finds no room.
  */
 export function choiceRows(
   ch: CharacterRecord,
   s: Sheet,
   step: ChoiceRecord["step"],
   onChange: OnChange,
-  helpers: ChoiceHelpers | null = handedIn,
+  onFull: OnFull,
 ): HTMLElement[] {
-  if (!helpers?.el) return [];
   return (s.pendingChoices ?? pendingChoices(ch, s))
     .filter((choice) => choice.step === step && choice.id !== EXPERTISE_ID && choice.pool?.length)
-    .map((choice) => chipCard(s, choice, onChange, helpers));
+    .map((choice) => chipCard(s, choice, onChange, onFull));
 }
 
 /** From so many options on, their texts are folded away. */
 const MANY_OPTIONS = 5;
 
-function chipCard(s: Sheet, choice: ChoiceRecord, onChange: OnChange, helpers: ChoiceHelpers): HTMLElement {
-  const { el } = helpers;
+function chipCard(s: Sheet, choice: ChoiceRecord, onChange: OnChange, onFull: OnFull): HTMLElement {
   const { id, label, poolNote, count, chosen, details } = choice;
   const pool = choice.pool ?? [];
-  const card = helpers.card?.() ?? el("div");
-  card.className = "card choice-card";
-  card.append(el("h3", null, label));
-  if (poolNote) card.append(el("div", "hint", poolNote));
-  card.append(el("div", "lvhead", `Choose ${count} · ${chosen.length} / ${count}`));
+  const made = card(label);
+  made.classList.add("choice-card");
+  if (poolNote) made.append(el("div", "hint", poolNote));
+  made.append(el("div", "lvhead", `Choose ${count} · ${chosen.length} / ${count}`));
 
   const chips = el("div", "chips");
   const wasted: string[] = [];
@@ -63,8 +44,12 @@ function chipCard(s: Sheet, choice: ChoiceRecord, onChange: OnChange, helpers: C
   for (const value of pool) {
     const isChosen = chosen.includes(value);
     const held = heldElsewhere(s, choice, value);
-    const chip = el("button", "small choice-pick", shownValue(choice, value));
-    chip.type = "button";
+    const tap = () => {
+      const picks = picksAfterTap(choice, value);
+      if (picks) onChange(id, picks);
+      else onFull(`${choice.sourceName} gives ${count} ${kindWord(choice.kind, count)}, untap one first`);
+    };
+    const chip = button(shownValue(choice, value), tap, "small choice-pick");
     chip.classList.toggle("active", isChosen);
     chip.classList.toggle("held", held !== "");
     chip.setAttribute("aria-pressed", String(isChosen));
@@ -73,17 +58,12 @@ function chipCard(s: Sheet, choice: ChoiceRecord, onChange: OnChange, helpers: C
       chip.disabled = !isChosen; // a wasted pick can still be taken back
       (isChosen ? wasted : greyed).push(`${shownValue(choice, value)} (${held})`);
     }
-    chip.onclick = () => {
-      const picks = picksAfterTap(choice, value);
-      if (picks) onChange(id, picks);
-      else helpers.toast?.(`${choice.sourceName} gives ${count} ${kindWord(choice.kind, count)}, untap one first`);
-    };
     chips.append(chip);
   }
-  card.append(chips);
+  made.append(chips);
   if (wasted.length)
-    card.append(el("div", "hint warn choice-dup", `Wasted pick: ${wasted.join(", ")}. Untap it and choose another.`));
-  if (greyed.length) card.append(el("div", "hint choice-held", `Greyed out: ${greyed.join(", ")}.`));
+    made.append(el("div", "hint warn choice-dup", `Wasted pick: ${wasted.join(", ")}. Untap it and choose another.`));
+  if (greyed.length) made.append(el("div", "hint choice-held", `Greyed out: ${greyed.join(", ")}.`));
 
   const textOf = (value: string) => {
     const line = el("div", "hint choice-detail");
@@ -95,10 +75,10 @@ function chipCard(s: Sheet, choice: ChoiceRecord, onChange: OnChange, helpers: C
   if (folded.length) {
     const fold = el("details", "entry choice-details");
     fold.append(el("summary", null, "What each option does"), ...folded.map(textOf));
-    card.append(fold);
+    made.append(fold);
   }
-  card.append(...told.filter((value) => !folded.includes(value)).map(textOf));
-  return card;
+  made.append(...told.filter((value) => !folded.includes(value)).map(textOf));
+  return made;
 }
 
 /** A value as its chip shows it. */

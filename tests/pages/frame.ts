@@ -2,8 +2,9 @@
 
 import { openAbout } from "../../src/apps/shared/about";
 import { type ImportOptions, listenForLinks, openImportSheet, openSendSheet } from "../../src/apps/shared/linkui";
-import { button, confirmSheet, el, h, mountShell, openSheet, toast } from "../../src/apps/shared/shell";
+import { confirmSheet, mountShell, openSheet, toast } from "../../src/apps/shared/shell";
 import { openStore } from "../../src/apps/shared/store";
+import { button, el, h } from "../../src/core/elements";
 import { getFaces } from "../../src/core/physdice";
 import { type LinkEnvelope, makeLink, toCode } from "../../src/link/link";
 import * as native from "../../src/link/native";

@@ -3,9 +3,9 @@
 import { blankCharacter } from "../../src/character/record";
 import { HostedStore, LocalStore } from "../../src/character/store";
 import type { CharacterRecord } from "../../src/character/types";
+import { button, card, row } from "../../src/core/elements";
 import { board, char } from "../../src/player/app/app";
 import { readKey, writeKey } from "../../src/player/app/device";
-import { button, card, row } from "../../src/player/app/parts";
 import { setCharacter } from "../../src/player/app/save";
 import { openSettings } from "../../src/player/app/settings";
 import { ROOMS } from "../../src/player/app/tabs/rooms";

@@ -3,9 +3,9 @@
 import { loadMonsters } from "../../src/catalogue/data";
 import { PREGENS } from "../../src/character/pregens";
 import { LocalStore } from "../../src/character/store";
+import { card, hint } from "../../src/core/elements";
 import { char } from "../../src/player/app/app";
 import { nameCharacter, startLocalCharacter } from "../../src/player/app/create";
-import { card, hint } from "../../src/player/app/parts";
 import { markDirty } from "../../src/player/app/save";
 import type { TabId, TabModule } from "../../src/player/app/tabs";
 import { ROOMS } from "../../src/player/app/tabs/rooms";

@@ -132,7 +132,7 @@ async function give(run: Run): Promise<void> {
   const given = await characters.change(to, (data) => {
     const c = data as unknown as CharacterRecord;
     deed.hero = heroOf(c);
-    giver.grantOntoCopy(c, msg);
+    giver.gift.applyGift(c, msg);
     c._grants = [...(c._grants ?? []), gid].slice(-50);
     world.sheets.set(to, c);
   });
@@ -192,7 +192,7 @@ function openScreen(run: Run, device: Device): Screen {
   });
   screen.app.onBus((msg) => {
     if (msg.t === "char:saved") screen.heard.set(msg.id, Math.max(msg.rev, screen.heard.get(msg.id) ?? 0));
-    if (msg.t === "item:grant") screen.takeGrant(msg);
+    if (msg.t === "item:grant") screen.applyGrant(msg);
     if (msg.t === "char:moved" && msg.char === screen.app.char?.id) letGo(run, screen);
     if (msg.t === "char:assigned") ask(run, screen, msg.char);
   });

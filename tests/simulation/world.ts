@@ -47,6 +47,7 @@ export const readFile = async () => { throw Object.assign(new Error("no file"), 
 
 const openWindow = await bundle<Window>("tests/simulation/window.ts", GLOBALS, {
   "core/bus/bus": "export const createBus = () => globalThis.bus;",
+  "player/pack/arrival": "export const showArrival = () => {};",
 });
 const { openCharacters } = (
   await bundle<typeof import("../../server/characters")>("server/characters.ts", [], { "node:fs/promises": NO_DISK })

@@ -1,11 +1,13 @@
 // The Spells, Monsters and Items tabs.
+
 import { crText } from "../../catalogue/data";
-import { button, el, h } from "../shared/shell";
+import { button, el, h, iconButton } from "../../core/elements";
+import { icon } from "../../core/icons";
+import { fillList } from "../../core/longlist";
 import type { BrowseFilters, ListRow, SortId } from "./corpus";
 import { type BrowseKind, NOUN, openFilters, describe as wordsFor } from "./filters";
-import { cxIcon, iconButton } from "./icons";
 import { pickRandom } from "./reader";
-import { failedNote, fillList, rowEl, statusLine } from "./rows";
+import { failedNote, rowEl, statusLine } from "./rows";
 import { app } from "./state";
 import { ITEM_CATS, RARITY, RARITY_LABEL } from "./vocabulary";
 
@@ -148,7 +150,7 @@ export function renderBrowse(kind: BrowseKind, pane: HTMLElement): void {
   const [one, many] = NOUN[kind];
   const filterWord = el("span", null, "Filter");
   const filter = button("", () => void openSheet(kind));
-  filter.append(cxIcon("filter"), filterWord);
+  filter.append(icon("filter"), filterWord);
   const options = ORDERS[kind].map(([value, label]) => h("option", { value, text: label }));
   const order = h("select", { "aria-label": `Order the ${many}` }, options);
   order.addEventListener("change", () => {

@@ -1,7 +1,9 @@
 // Dice in records: rolled, thrown on screen and shown on a card.
+
 import { die } from "../../core/chance";
 import { parseDiceExpr } from "../../core/dice";
-import { button, el, h, toast } from "../shared/shell";
+import { button, el, h } from "../../core/elements";
+import { toast } from "../shared/shell";
 
 export interface CodexRoll {
   total: number;

@@ -2,7 +2,9 @@
 
 import { crText } from "../../catalogue/data";
 import type { AbilityCode } from "../../core/board/types";
-import { button, el, h, openSheet, type SheetHandle } from "../shared/shell";
+import { button, el, h } from "../../core/elements";
+import { type Choices, dropDown, oneOf } from "../../core/fields";
+import { openSheet, type SheetHandle } from "../shared/shell";
 import type { BrowseFilters, FacetValues, KindId, SpellComponent, YesNo } from "./corpus";
 import { statusLine } from "./rows";
 import { capital } from "./shorthand";
@@ -192,23 +194,6 @@ function chooser(values: (string | number)[], choices: readonly Choice[], change
   return h("div", { class: "cx-choice" }, chips);
 }
 
-/** One of several: chips of which exactly one is pressed. */
-export function oneOf<Value>(
-  choices: readonly (readonly [value: Value, label: string])[],
-  chosen: Value,
-  choose: (value: Value) => void,
-): HTMLElement {
-  const chips = choices.map(([value, label]) => {
-    const made = button(label, () => {
-      for (const one of chips) one.setAttribute("aria-pressed", String(one === made));
-      choose(value);
-    });
-    made.setAttribute("aria-pressed", String(value === chosen));
-    return made;
-  });
-  return h("div", { class: "seg" }, chips);
-}
-
 /** Two fields beside each other, each under its word. */
 const pair = (fields: readonly (readonly [label: string, field: HTMLElement])[]) =>
   h(
@@ -218,20 +203,18 @@ const pair = (fields: readonly (readonly [label: string, field: HTMLElement])[])
   );
 
 function ratings(filters: BrowseFilters, min: BoundKey, max: BoundKey, changed: () => void): HTMLElement {
-  const select = (key: BoundKey) => {
-    const steps = CR_STEPS.map((cr) => h("option", { value: cr, text: crText(cr) }));
-    const made = h("select", { class: "jw-input" }, [h("option", { value: "", text: "any" }), ...steps]);
-    made.value = String(filters[key] ?? "");
-    made.addEventListener("change", () => {
-      if (made.value) filters[key] = Number(made.value);
-      else delete filters[key];
+  const steps: Choices<number | undefined> = [[undefined, "any"], ...CR_STEPS.map((cr) => [cr, crText(cr)] as const)];
+  const select = (name: string, key: BoundKey) => {
+    const pick = (cr: number | undefined) => {
+      if (cr === undefined) delete filters[key];
+      else filters[key] = cr;
       changed();
-    });
-    return made;
+    };
+    return dropDown(name, steps, filters[key], pick, { class: "jw-input" });
   };
   return pair([
-    ["From", select(min)],
-    ["To", select(max)],
+    ["From", select("From", min)],
+    ["To", select("To", max)],
   ]);
 }
 
@@ -261,8 +244,12 @@ function control(field: Field, filters: BrowseFilters, facets: FacetValues | nul
       return chooser(values, field.choices(facets), changed);
     }
     case "ask": {
-      const choices = [[undefined, "Any"] as const, ["yes", field.yes] as const, ["no", field.no] as const];
-      return oneOf<YesNo | undefined>(choices, filters[field.key], (value) => {
+      const choices: Choices<YesNo | undefined> = [
+        [undefined, "Any"],
+        ["yes", field.yes],
+        ["no", field.no],
+      ];
+      return oneOf(null, choices, filters[field.key], (value) => {
         if (value) filters[field.key] = value;
         else delete filters[field.key];
         changed();

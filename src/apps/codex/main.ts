@@ -1,5 +1,6 @@
 // The Codex page's entry: reads what the device keeps, starts the corpus, mounts the frame with its five tabs and the
 // reader, and passes on to them what has loaded. Nothing imports it.
+import { iconButton } from "../../core/elements";
 import { listenForLinks } from "../shared/linkui";
 import { mountShell, shell } from "../shared/shell";
 import { refreshBrowse, renderBrowse } from "./browse";
@@ -8,7 +9,6 @@ import type { KindId } from "./corpus";
 import { buildCard, hideCard } from "./dice";
 import { type BrowseKind, NOUN } from "./filters";
 import { fold } from "./fold";
-import { type CodexGlyph, cxIcon, iconButton } from "./icons";
 import { handleEntry } from "./incoming";
 import { makeLinker } from "./links";
 import { buildReader, fitReader, openRecord, readerBack, redrawRecord, uncoverList } from "./reader";
@@ -84,13 +84,8 @@ function onBack(): boolean {
   return true;
 }
 
-/** Puts a drawing of the Codex's own into a tab's button. */
-function drawTab(id: string, glyph: CodexGlyph): void {
-  document.querySelector(`.jw-tab[data-tab="${id}"] .jw-ti`)?.replaceChildren(cxIcon(glyph));
-}
-
 function boot(): void {
-  const browse = (id: string, kind: BrowseKind, label: string, icon?: string) => ({
+  const browse = (id: string, kind: BrowseKind, label: string, icon: string) => ({
     id,
     label,
     icon,
@@ -104,6 +99,7 @@ function boot(): void {
       {
         id: "search",
         label: "Search",
+        icon: "search",
         render: renderSearch,
         show: () => {
           refreshSearch();
@@ -111,14 +107,11 @@ function boot(): void {
         },
       },
       browse("spells", "spell", "Spells", "spells"),
-      browse("monsters", "monster", "Monsters"),
+      browse("monsters", "monster", "Monsters", "monster"),
       browse("items", "item", "Items", "inventory"),
-      { id: "rules", label: "Rules", render: renderRules },
+      { id: "rules", label: "Rules", icon: "story", render: renderRules },
     ],
   });
-  drawTab("search", "search");
-  drawTab("monsters", "monster");
-  drawTab("rules", "book");
   frame.actions.before(buildSearchInput());
   frame.actions.append(iconButton("settings", "Settings", openSettings));
   buildReader();

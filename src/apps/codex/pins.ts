@@ -1,8 +1,8 @@
 // Named lists of pinned entries.
+import { button, el, h, iconButton } from "../../core/elements";
 import type { Outcome } from "../../core/outcome";
-import { button, confirmSheet, el, h, openSheet, toast } from "../shared/shell";
+import { confirmSheet, openSheet, toast } from "../shared/shell";
 import type { EntryRef, EntryView } from "./corpus";
-import { iconButton } from "./icons";
 import { refRows, repaint, saved } from "./rows";
 import { app } from "./state";
 import { deleteList, getList, getLists, listsWith, newList, refOf, renameList, toggleInList } from "./store";

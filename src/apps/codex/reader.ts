@@ -1,8 +1,11 @@
 // The reader: one record at a time, with a history of its own.
-import { el, h, sheetsOpen, toast } from "../shared/shell";
+
+import { el, h, iconButton } from "../../core/elements";
+import { oneOf } from "../../core/fields";
+import { icon } from "../../core/icons";
+import { sheetsOpen, toast } from "../shared/shell";
 import type { BrowseFilters, EntryView, KindId } from "./corpus";
 import { rollExpr } from "./dice";
-import { cxIcon, iconButton } from "./icons";
 import { openPinSheet } from "./pins";
 import { renderRecord } from "./render";
 import { markOpen, repaint, statusLine } from "./rows";
@@ -31,7 +34,7 @@ let reader: Reader | null = null;
 export function buildReader(): void {
   const title = h("h2", { tabindex: -1 });
   const scroll = h("div", { class: "cx-scroll" });
-  const back = iconButton("back", "Back", () => void readerBack());
+  const back = iconButton("prev", "Back", () => void readerBack());
   const withCurrent = (show: (got: EntryView) => void) => () => {
     const got = current()?.got;
     if (got) show(got);
@@ -243,7 +246,7 @@ function drawRecord(entry: ReaderEntry, top: number): void {
   const pinned = received ? 0 : listsWith(refOf(got)).length;
   pin.hidden = received;
   share.hidden = false;
-  pin.replaceChildren(cxIcon(pinned ? "pinned" : "pin"));
+  pin.replaceChildren(icon(pinned ? "pinned" : "pin"));
   label(pin, pinned ? `Pinned to ${pinned} ${pinned === 1 ? "list" : "lists"} - change` : "Pin to a list");
 
   repaint(scroll, () => {
@@ -261,19 +264,12 @@ function drawRecord(entry: ReaderEntry, top: number): void {
 /** The choice between an entry's printings; nothing when there is one. */
 function printings({ printings: codes, record }: EntryView): HTMLElement | null {
   if (codes.length < 2) return null;
-  const chips = codes.map((code) => {
-    const words = Object.hasOwn(SOURCES, code) ? `${sourceLabel(code)} (${sourceYear(code)})` : code;
-    const isShown = code === record.source;
-    const press = () => {
-      if (!isShown) void reprint(code);
-    };
-    return h("button", {
-      type: "button",
-      class: "small",
-      "aria-pressed": String(isShown),
-      onclick: press,
-      text: words,
-    });
+  const words = (code: string) => (Object.hasOwn(SOURCES, code) ? `${sourceLabel(code)} (${sourceYear(code)})` : code);
+  const choices = codes.map((code) => [code, words(code)] as const);
+  const shown = codes.find((code) => code === record.source);
+  const made = oneOf("Printing", choices, shown, (code) => {
+    if (code !== shown) void reprint(code);
   });
-  return h("div", { class: "seg", role: "group", "aria-label": "Printing" }, chips);
+  for (const choice of made.children) choice.classList.add("small");
+  return made;
 }

@@ -1,6 +1,7 @@
 // A record as a page to read. Whatever stands in it is set as text, so a stranger's record can add nothing else.
+
 import { record as fieldsOf } from "../../core/board/read";
-import { el, h } from "../shared/shell";
+import { el, h } from "../../core/elements";
 import { backgroundFacts, featWords } from "./backgrounds";
 import type { CorpusRecord, EntryView, KindId } from "./corpus";
 import { numberOf, textOf, textsOf } from "./fields";

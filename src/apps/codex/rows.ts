@@ -1,6 +1,7 @@
 // What every list of the app is made of.
+import { button, el, h } from "../../core/elements";
 import type { Outcome } from "../../core/outcome";
-import { button, el, h, toast } from "../shared/shell";
+import { toast } from "../shared/shell";
 import type { EntryRef, EntryRow, KindId } from "./corpus";
 import { app, current } from "./state";
 import { KINDS, kindWord, sourceYear } from "./vocabulary";
@@ -83,46 +84,6 @@ export function refRows(refs: readonly EntryRef[], gone: (at: number) => void): 
     });
   }
   return rows;
-}
-
-// ---------------------------------------------------------------- long lists
-
-const CHUNK = 40;
-
-/** How far below the visible part a list is drawn ahead. */
-const AHEAD = "600px";
-
-const watches = new WeakMap<HTMLElement, IntersectionObserver>();
-
-/** Draws a long list as it is scrolled to, 40 items at a time. `host` must lie in the pane that scrolls. */
-export function fillList<Item>(host: HTMLElement, items: readonly Item[], draw: (item: Item) => HTMLElement): void {
-  watches.get(host)?.disconnect();
-  host.replaceChildren();
-  const end = h("i", { class: "cx-end", "aria-hidden": "true" });
-  let drawn = 0;
-  const next = () => {
-    end.remove();
-    host.append(...items.slice(drawn, drawn + CHUNK).map(draw));
-    drawn += CHUNK;
-    if (drawn < items.length) host.append(end);
-  };
-  next();
-  if (!globalThis.IntersectionObserver) while (drawn < items.length) next();
-  if (drawn >= items.length) return;
-
-  // The margin counts only when the root is the pane that scrolls, not the window.
-  const root = host.closest(".jw-pane");
-  const watch = new IntersectionObserver(
-    (seen) => {
-      if (!seen.some(({ isIntersecting }) => isIntersecting)) return;
-      watch.unobserve(end);
-      next();
-      if (drawn < items.length) watch.observe(end);
-    },
-    { root, rootMargin: `${AHEAD} 0px` },
-  );
-  watches.set(host, watch);
-  watch.observe(end);
 }
 
 // ---------------------------------------------------------------- what a list says

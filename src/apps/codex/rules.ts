@@ -1,8 +1,10 @@
 // The Rules tab: every other kind as a chapter.
-import { button, el, h } from "../shared/shell";
+
+import { button, el, h } from "../../core/elements";
+import { fillList } from "../../core/longlist";
 import { drawGrouped, grouped } from "./browse";
 import type { KindId, ListResult, ListRow } from "./corpus";
-import { failedNote, fillList, repaint, statusLine } from "./rows";
+import { failedNote, repaint, statusLine } from "./rows";
 import { app } from "./state";
 import { kindWord } from "./vocabulary";
 

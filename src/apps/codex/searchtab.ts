@@ -1,9 +1,11 @@
 // The Search tab: results while there is a query, else the home.
-import { button, el, h } from "../shared/shell";
+
+import { button, el, h, iconButton } from "../../core/elements";
+import { icon } from "../../core/icons";
+import { fillList } from "../../core/longlist";
 import type { KindId, SearchGroup, SearchResult } from "./corpus";
-import { cxIcon, iconButton } from "./icons";
 import { uncoverList } from "./reader";
-import { fillList, loadingWords, repaint, rowEl, setRow, statusLine } from "./rows";
+import { loadingWords, repaint, rowEl, setRow, statusLine } from "./rows";
 import { drawHome } from "./searchtab/home";
 import { app } from "./state";
 import { KINDS, kindWord } from "./vocabulary";
@@ -215,7 +217,7 @@ export function buildSearchInput(): HTMLElement {
       input.blur();
     });
   });
-  return h("div", { class: "cx-search", role: "search" }, [cxIcon("search"), input, clear]);
+  return h("div", { class: "cx-search", role: "search" }, [icon("search"), input, clear]);
 }
 
 /** Empties the field and comes back to the home; false when it was empty. */

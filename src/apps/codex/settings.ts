@@ -1,8 +1,10 @@
 // How the app looks and rolls on this device, and where to find what it knows of itself.
+
+import { button, el, h } from "../../core/elements";
+import { type Choices, oneOf } from "../../core/fields";
 import * as prefs from "../../feel/prefs";
 import { openAbout } from "../shared/about";
-import { button, el, h, openSheet, toast } from "../shared/shell";
-import { oneOf } from "./filters";
+import { openSheet, toast } from "../shared/shell";
 import { openImport } from "./incoming";
 import { reprint } from "./reader";
 import { saved } from "./rows";
@@ -43,18 +45,14 @@ const section = (title: string, ...content: readonly HTMLElement[]) =>
   h("section", { class: "jw-card jw-stack" }, [el("h3", "jw-h2", title), ...content]);
 
 /** One of several under a legend; a press applies it at once. */
-const choiceGroup = <Value>(
-  legend: string,
-  choices: readonly (readonly [value: Value, label: string])[],
-  chosen: Value,
-  choose: (value: Value) => void,
-) => h("fieldset", null, [el("legend", "jw-label", legend), oneOf(choices, chosen, choose)]);
+const choiceGroup = <Value>(legend: string, choices: Choices<Value>, chosen: Value, choose: (value: Value) => void) =>
+  h("fieldset", null, [el("legend", "jw-label", legend), oneOf(null, choices, chosen, choose)]);
 
 /** A preference of the device, which all apps share. */
 const deviceChoice = <Key extends keyof prefs.DevicePrefs>(
   key: Key,
   legend: string,
-  ...choices: readonly (readonly [value: prefs.DevicePrefs[Key], label: string])[]
+  ...choices: Choices<prefs.DevicePrefs[Key]>
 ) =>
   choiceGroup(legend, choices, prefs.pref(key), (value) => {
     prefs.setPref(key, value);
@@ -66,7 +64,7 @@ const ownChoice = <Key extends keyof CodexPrefs>(
   key: Key,
   legend: string,
   then: () => void,
-  ...choices: readonly (readonly [value: CodexPrefs[Key], label: string])[]
+  ...choices: Choices<CodexPrefs[Key]>
 ) =>
   choiceGroup(legend, choices, getPrefs()[key], (value) => {
     void setPref(key, value).then(saved);

@@ -1,13 +1,15 @@
 // An entry on its way to someone else, and one that somebody sent.
+
 import { APPS } from "../../core/apps";
 import { isRecord } from "../../core/board/read";
+import { button, el, h } from "../../core/elements";
 import type { Outcome } from "../../core/outcome";
 import { packageOf } from "../../core/settings";
 import * as family from "../../link/family";
 import type { LinkEnvelope } from "../../link/link";
 import * as link from "../../link/link";
 import { isNative, saveFile, sendTo, share } from "../../link/native";
-import { button, el, h, openSheet, type SheetHandle, toast } from "../shared/shell";
+import { openSheet, type SheetHandle, toast } from "../shared/shell";
 import type { CorpusRecord, EntryRef, EntryView, KindId } from "./corpus";
 import { refOf } from "./store";
 import { textCard } from "./textcard";

@@ -1,7 +1,8 @@
+import { el, h } from "../../core/elements";
 import { COPYRIGHT, RULES_NOTICES, TYPEFACE_NOTICE } from "../../core/notices";
 import type { BuildStamp, SpaceId } from "../../core/settings";
 import * as family from "../../link/family";
-import { el, h, openSheet } from "./shell";
+import { openSheet } from "./shell";
 
 /** What an app says about itself. */
 export interface AboutOptions {

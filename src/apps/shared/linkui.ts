@@ -1,5 +1,7 @@
 // Sending records to the other apps and taking theirs in.
+
 import { APPS } from "../../core/apps";
+import { button, el, h } from "../../core/elements";
 import type { SpaceId } from "../../core/settings";
 import * as family from "../../link/family";
 import type { LinkEnvelope, LinkKind, LinkResult } from "../../link/link";
@@ -15,7 +17,7 @@ import {
   share,
 } from "../../link/native";
 import { suiteOn } from "../../link/suite";
-import { button, el, h, openSheet, type SheetHandle, toast } from "./shell";
+import { openSheet, type SheetHandle, toast } from "./shell";
 
 /** What an app answers when handed something: taken, with a message for the user or without, or why not. */
 export type Handled = { ok: true; message?: string } | { ok: false; error?: string } | void;

@@ -1,15 +1,14 @@
 // The page frame of the DM, Map, Solo and Codex apps: masthead, tabs, sheets, toasts and Back. The Player app has its own.
 // Texts are always set as text, never as markup.
 // The four apps import neither each other nor the Player's screens, so their modules may use one name for different things.
+import { el, h } from "../../core/elements";
 import { icon } from "../../core/icons";
 import { trackViewport } from "../../core/keyboard";
 import { cancelOpen } from "../../core/physdice";
 import type { SpaceId } from "../../core/settings";
 import { mountSuite, readySignal } from "../../link/suite";
-import { el, h } from "./shell/elements";
 import { closeTopSheet } from "./shell/sheets";
 
-export { type Attributes, button, type Child, el, h, type Listeners } from "./shell/elements";
 export {
   closeTopSheet,
   confirmSheet,

@@ -31,6 +31,17 @@ export function flag(value: unknown): true | undefined {
   return value === true ? true : undefined;
 }
 
+/** The first `max` entries of a list that read well; none for anything else. */
+export function cleanList<Entry>(raw: unknown, max: number, read: (entry: unknown) => Entry | null): Entry[] {
+  const clean: Entry[] = [];
+  for (const entry of Array.isArray(raw) ? raw : []) {
+    if (clean.length >= max) break;
+    const kept = read(entry);
+    if (kept) clean.push(kept);
+  }
+  return clean;
+}
+
 /** Whether this is a number that can be worked with. */
 export function isNumber(value: unknown): value is number {
   return Number.isFinite(value);

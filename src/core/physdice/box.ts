@@ -1,4 +1,5 @@
 // The box in which a player types what the real dice show. At most one is open on a page.
+import { el, h } from "../elements";
 import { type DiceSource, fieldRange, layoutFor, type PairOptions, readEntry } from "./entry";
 
 /** What the entry box shows and offers. */
@@ -22,17 +23,6 @@ export function cancelOpen(): boolean {
   return true;
 }
 
-function el<K extends keyof HTMLElementTagNameMap>(
-  tag: K,
-  attributes: Record<string, string>,
-  ...children: (Node | string)[]
-): HTMLElementTagNameMap[K] {
-  const element = document.createElement(tag);
-  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, value);
-  element.append(...children);
-  return element;
-}
-
 /** Opens the entry box and cancels one that is open. */
 export function obtainDice(parsed: DiceSource, opts: BoxOptions = {}): Promise<EntryAnswer> {
   cancelOpen();
@@ -41,7 +31,7 @@ export function obtainDice(parsed: DiceSource, opts: BoxOptions = {}): Promise<E
 
   const inputs = layout.fields.map((field, i) => {
     const { min, max } = fieldRange(field);
-    return el("input", {
+    return h("input", {
       type: "text",
       inputmode: "numeric",
       maxlength: "4",
@@ -50,33 +40,29 @@ export function obtainDice(parsed: DiceSource, opts: BoxOptions = {}): Promise<E
       "aria-label": `${field.label}, ${min} to ${max}`,
     });
   });
-  const button = (key: string, word: string) => el("button", { type: "button", "data-pd": key }, word);
-  const buttons = [el("button", { type: "submit", class: "pd-ok", "data-pd": "ok" }, "OK")];
+  const button = (key: string, word: string) => h("button", { type: "button", "data-pd": key }, [word]);
+  const buttons = [h("button", { type: "submit", class: "pd-ok", "data-pd": "ok" }, ["OK"])];
   if (!opts.noDigital) buttons.push(button("digital", "Roll for me"));
   if (opts.rest) buttons.push(button("rest", "Roll the rest for me"));
   buttons.push(button("cancel", "Cancel"));
 
-  const error = el("div", { id: "pdErr", class: "pd-err", "aria-live": "polite" });
-  const box = el(
+  const error = h("div", { id: "pdErr", class: "pd-err", "aria-live": "polite" });
+  const how = layout.pair
+    ? `Roll two d20s - the ${layout.pair === "adv" ? "higher" : "lower"} one counts.`
+    : "Type what each die shows.";
+  const labels = inputs.map((input, i) => h("label", { class: "pd-field" }, [layout.fields[i]?.label, input]));
+  const box = h(
     "form",
-    { class: "pd-box", role: "dialog", "aria-modal": "true", "aria-labelledby": "pdTitle", novalidate: "" },
-    el("div", { id: "pdTitle", class: "pd-title" }, [opts.label, opts.expr].filter(Boolean).join(" · ")),
-    el(
-      "div",
-      { class: "pd-hint" },
-      layout.pair
-        ? `Roll two d20s - the ${layout.pair === "adv" ? "higher" : "lower"} one counts.`
-        : "Type what each die shows.",
-    ),
-    el(
-      "div",
-      { class: "pd-fields" },
-      ...inputs.map((input, i) => el("label", { class: "pd-field" }, layout.fields[i]?.label ?? "", input)),
-    ),
-    error,
-    el("div", { class: "pd-btns" }, ...buttons),
+    { class: "pd-box", role: "dialog", "aria-modal": "true", "aria-labelledby": "pdTitle", novalidate: true },
+    [
+      h("div", { id: "pdTitle", class: "pd-title", text: [opts.label, opts.expr].filter(Boolean).join(" · ") }),
+      el("div", "pd-hint", how),
+      h("div", { class: "pd-fields" }, labels),
+      error,
+      h("div", { class: "pd-btns" }, buttons),
+    ],
   );
-  const root = el("div", { id: "pdRoot", class: "pd-root" }, el("div", { class: "pd-back" }), box);
+  const root = h("div", { id: "pdRoot", class: "pd-root" }, [el("div", "pd-back"), box]);
 
   return new Promise((resolve) => {
     const close = (answer: EntryAnswer) => {

@@ -1,5 +1,5 @@
-// What every Player screen shares: the mode, the open character, the board, the bus, the character store and the small
-// element helpers. It is set up once, when the page first loads it, and must exist once in the page. It knows no screen.
+// What every Player screen shares: the mode, the open character, the board, the bus and the character store. It is set up
+// once, when the page first loads it, and must exist once in the page. It knows no screen.
 
 import { setTableContent } from "../../catalogue/packs/layer";
 import {
@@ -20,47 +20,6 @@ import { createBus } from "../../core/bus/bus";
 import type { Bus, BusMessage, MessageHandler } from "../../core/bus/types";
 import { trackViewport } from "../../core/keyboard";
 import { readKey, writeKey } from "./device";
-
-// ---------------------------------------------------------------- elements
-
-/** The page's element of that id, or null. */
-export function $(id: string): HTMLElement | null {
-  return document.getElementById(id);
-}
-
-/** A new element with its classes and its text, which is never read as markup. */
-export function el<Tag extends keyof HTMLElementTagNameMap>(
-  tag: Tag,
-  cls?: string | null,
-  txt?: string | number | null,
-): HTMLElementTagNameMap[Tag] {
-  const made = document.createElement(tag);
-  if (cls) made.className = cls;
-  if (txt != null) made.textContent = `${txt}`;
-  return made;
-}
-
-/** Removes every child. */
-export function clear(node: Element): void {
-  node.replaceChildren();
-}
-
-/** Makes an element a button for the keyboard and for screen readers; answers the element. */
-export function pressable<Node extends HTMLElement>(node: Node, label?: string): Node {
-  node.setAttribute("role", "button");
-  node.tabIndex = 0;
-  if (label) node.setAttribute("aria-label", label);
-  return node;
-}
-
-document.addEventListener("keydown", (event) => {
-  if (event.key !== "Enter" && event.key !== " ") return;
-  const { target } = event;
-  if (!(target instanceof HTMLElement) || target.getAttribute("role") !== "button") return;
-  if (target.matches("button, input, select, textarea, a")) return;
-  event.preventDefault();
-  target.click();
-});
 
 trackViewport();
 

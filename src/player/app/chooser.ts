@@ -3,13 +3,13 @@
 import { classLevelsLabel } from "../../character/charmodel";
 import { displayName } from "../../character/record";
 import type { CharacterListing, StrictListing } from "../../character/store";
+import { button, card, el, hint, row, way, ways } from "../../core/elements";
 import { renderFamily } from "../../link/family";
 import { openAboutSheet } from "./about";
 import { askPlayerName, named, savedPlayerName } from "./about/name";
 import {
   char,
   claimCharacter,
-  el,
   listCharactersStrict,
   localCharacters,
   playerMode,
@@ -23,7 +23,6 @@ import { openCharacterFileSheet } from "./files";
 import { hooks } from "./hooks";
 import { joinTable, openJoinSheet } from "./join";
 import { openContentPackSheet } from "./packsheet";
-import { button, card, hint, row, way, ways } from "./parts";
 import { hasUnsavedEdits, loadCharacter, markReadOnly, setCharacter, setPlayerMode } from "./save";
 import { openSettings } from "./settings";
 import { closeSheet, sheet, toast } from "./sheets";

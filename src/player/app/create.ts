@@ -1,15 +1,16 @@
 // How a character comes to be, and how it gets its name and its lasting id. Where it is stored is settled as it is saved.
+
 import { characterFile } from "../../character/file";
 import type { Pregen } from "../../character/pregens";
 import { PROVISIONAL_RE } from "../../character/record";
 import type { CharacterRecord } from "../../character/types";
+import { button, el, hint, ways } from "../../core/elements";
 import { moment } from "../../feel/moments";
-import { char, el, playerMode } from "./app";
+import { char, playerMode } from "./app";
 import { deviceCopyOf, unsentIds } from "./devicecopy";
 import { importCharacterText } from "./files/bring";
 import { hooks } from "./hooks";
 import { copyOf } from "./merge";
-import { hint, ways } from "./parts";
 import { dropEdits, markDirty, openNew, saveNow } from "./save";
 import { closeSheet, confirmSheet, sheet, toast } from "./sheets";
 
@@ -77,13 +78,11 @@ export async function openPregens(): Promise<void> {
 
 function heroButton(hero: Pregen): HTMLButtonElement {
   const { name, race, cls, background, level } = hero.sheet;
-  const made = el("button", "way");
-  made.type = "button";
+  const made = button("", () => void takeHero(hero), "way");
   const head = el("span", "line-head");
   head.append(el("b", null, name), ` ${hero.role}`);
   const what = [race, cls, background].filter(Boolean).join(" · ");
   made.append(head, el("span", "hint", `${what} · level ${level ?? 1}`), el("span", "hint", hero.blurb));
-  made.addEventListener("click", () => void takeHero(hero));
   return made;
 }
 

@@ -1,5 +1,5 @@
 // The dice drawer's place in the page. What is in it is loaded with the first press of its button.
-import { $ } from "./app";
+import { $ } from "../../core/elements";
 import { onBack, toast } from "./sheets";
 
 type Dice = typeof import("../rolls/dice");

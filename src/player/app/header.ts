@@ -3,12 +3,13 @@
 import { fmtMod } from "../../catalogue/data";
 import { isDead } from "../../character/record";
 import { acBonus } from "../../combat/buffs";
+import { $ } from "../../core/elements";
 import { hpChanged, stopCount } from "../../feel/moments";
 import { speedNote } from "../../rules/load";
 import { buildSheet, loadRefs } from "../../rules/sheet";
 import type { Sheet } from "../../rules/types";
 import { setRollTraits } from "../rolls/report";
-import { $, char } from "./app";
+import { char } from "./app";
 import { ownToken } from "./header/seat";
 
 export { followConc, openCondition, paintConds } from "./header/conditions";

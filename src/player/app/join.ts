@@ -3,10 +3,10 @@
 import { PACK_DEVICE_NOTE } from "../../catalogue/packs";
 import { displayName } from "../../character/record";
 import type { CharacterListing, OnCollision } from "../../character/store";
+import { button, card, el, hint, row, telling } from "../../core/elements";
 import { giveUpAfter } from "../../core/patience";
-import { el, localCharacters } from "./app";
+import { localCharacters } from "./app";
 import { DEVICE_LABEL, TABLE_LABEL, type UploadCollision, type UploadSide, uploadLocalCharacter } from "./join/upload";
-import { button, card, hint, row, telling } from "./parts";
 import { setPlayerMode } from "./save";
 import { sheet, toast } from "./sheets";
 import { ROOMS } from "./tabs/rooms";

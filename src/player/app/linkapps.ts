@@ -1,14 +1,15 @@
 // The Player among the suite's apps: sending a character to the DM or Solo app, and taking what they hand over.
+
 import { APPS } from "../../core/apps";
+import { button, el, hint, row, telling } from "../../core/elements";
 import * as family from "../../link/family";
 import * as link from "../../link/link";
 import { type IncomingItem, isNative, onIncoming, sendTo } from "../../link/native";
 import { suiteOn } from "../../link/suite";
-import { el, storeCapabilities } from "./app";
+import { storeCapabilities } from "./app";
 import { openCharacterFileSheet } from "./files";
 import { hooks } from "./hooks";
 import { fileOf, saidOf, sendCard, sentence, TARGETS } from "./linkapps/send";
-import { button, hint, row, telling } from "./parts";
 import { sheet, toast } from "./sheets";
 
 /** Lists the suite's other apps in `host`; resolves once drawn. */

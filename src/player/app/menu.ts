@@ -1,11 +1,11 @@
 // What a press on the character's name offers.
 
+import { $, way, ways } from "../../core/elements";
 import { askPlayerName, savedPlayerName } from "./about/name";
-import { $, char, playerMode } from "./app";
+import { char, playerMode } from "./app";
 import { markChooser, openPicker } from "./chooser";
 import { startLocalCharacter } from "./create";
 import { hooks } from "./hooks";
-import { way, ways } from "./parts";
 import { openSettings } from "./settings";
 import { closeSheet, sheet } from "./sheets";
 import { intoCharacter, openTab } from "./tabs";

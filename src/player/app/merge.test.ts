@@ -1,8 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { blankCharacter } from "../../character/record";
 import type { CharacterRecord, InventoryEntry } from "../../character/types";
-import type { ItemGrant } from "../../core/bus/types";
-import { copyOf, grantOntoCopy, mergeEdits } from "./merge";
+import { copyOf, mergeEdits } from "./merge";
 
 const entry = (name: string, qty: number, more: Partial<InventoryEntry> = {}): InventoryEntry => ({
   name,
@@ -132,28 +131,4 @@ describe("the Pack", () => {
     expect(onto.inventory.map(({ attuned }) => attuned)).toEqual([true, true, false, true]);
     expect(notes).toEqual(["attunement is full (3) after the other screen's change - Orb is not attuned"]);
   });
-});
-
-test("a gift changes a copy as the Pack changes the open character", () => {
-  const c = character({ coins: coins(3), inventory: [entry("Torch", 1, { note: "old" })] });
-  const give = (more: Partial<ItemGrant>) => grantOntoCopy(c, { to: "Ana", gid: "1", from: "dm", ...more });
-  const held = () => c.inventory.map(({ name, qty, inside, custom }) => [name, qty, inside, custom].filter(Boolean));
-
-  give({ coins: { gp: -5, sp: 2 } });
-  expect(c.coins).toMatchObject({ gp: 0, sp: 2 });
-  const contents = [
-    { name: "Torch", qty: 5, inside: "backpack" },
-    { name: "Lucky stone", qty: 1, custom: true as const, inside: "backpack" },
-  ];
-  give({ item: { name: "Backpack" }, note: "from the crypt", contents });
-  expect(held()).toEqual([
-    ["Torch", 6],
-    ["Backpack", 1],
-    ["Lucky stone", 1, "backpack", true],
-  ]);
-  expect(c.inventory[1]?.note).toBe("from the crypt");
-  give({ item: { name: "Backpack" }, qty: -1, contents: contents.map((one) => ({ ...one, qty: -one.qty })) });
-  expect(held()).toEqual([["Torch", 1]]);
-  give({ item: { name: "  " }, qty: 2 });
-  expect(held()).toEqual([["Torch", 1]]);
 });

@@ -4,11 +4,10 @@ import { PACK_TYPES } from "../../catalogue/packfile/types";
 import { exportPack, importPackText, listPacks, MAX_PACK_FILE, removePack } from "../../catalogue/packs";
 import type { PackCounts } from "../../catalogue/rows";
 import { mb } from "../../character/store";
+import { button, card, el, hint, row, telling } from "../../core/elements";
 import { chooseFile } from "../../link/native";
-import { el } from "./app";
 import { writeOut } from "./files/write";
 import { hooks } from "./hooks";
-import { button, card, hint, row, telling } from "./parts";
 import { sheet, toast } from "./sheets";
 import { refreshTabs } from "./tabs";
 

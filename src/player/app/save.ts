@@ -3,11 +3,11 @@
 
 import { PROVISIONAL_RE } from "../../character/record";
 import { type DeviceSave, onDeviceSave } from "../../character/store";
+import type { CharacterRecord } from "../../character/types";
 import type { ItemGrant } from "../../core/bus/types";
 import { PACKAGED_START } from "../../core/settings";
 import { bus, char, fire, MODE_KEY, onBus, type PlayerMode, playerMode } from "./app";
 import { readKey, writeKey } from "./device";
-import { grantOntoCopy } from "./merge";
 import { revisionOf } from "./save/ledger";
 import { catchUp, expectRevision, loseBase } from "./save/refresh";
 import {
@@ -83,14 +83,17 @@ export function noteDeath(cause: "saves" | "massive"): void {
 
 // ---------------------------------------------------------------- what the table changes
 
-/** To be told of every DM grant put on the open sheet, so that merging never takes it for the player's own edit. */
-export function grantApplied(msg: ItemGrant): void {
+/**
+ * To be told of every grant put on the open sheet, so that merging never takes it for the player's own edit: `apply` does to
+ * a copy what was done to the sheet.
+ */
+export function grantApplied(msg: ItemGrant, apply: (copy: CharacterRecord) => void): void {
   const life = open();
   if (!life?.base || msg.to !== life.record.id) return;
   letCopyGo(life); // it is without the gift, like everything else here until now
   const { base, record } = life;
   for (const state of [base, ...life.sent.map(({ data }) => data)]) {
-    grantOntoCopy(state, msg);
+    apply(state);
     state._grants = record._grants;
   }
   expectRevision(record.id, msg.rev);

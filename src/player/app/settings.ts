@@ -1,21 +1,29 @@
 // The sheet for what this device prefers.
+import { button, card, el, h, hint } from "../../core/elements";
+import { type Choices, oneOf, toggle } from "../../core/fields";
 import { isPhysical, setPhysical } from "../../core/physdice";
 import { haptic, sound } from "../../feel/feel";
 import { type DiceColor, pref, reducedMotion, setPref } from "../../feel/prefs";
 import { bodyColor, play } from "../../feel/tray";
 import { roll } from "../rolls/rolls";
-import { el } from "./app";
 import { familyList, takesHeroes } from "./linkapps";
-import { button, card, hint } from "./parts";
 import { sheet, toast } from "./sheets";
 
 /** Opens the sheet over any open one. */
 export function openSettings(): void {
   sheet("Settings", (body) => {
     const colours = swatches();
-    const theme = choices("theme", "Theme", { dark: "Dark", light: "Light", system: "Device" });
+    const theme = choices("theme", "Theme", [
+      ["dark", "Dark"],
+      ["light", "Light"],
+      ["system", "Device"],
+    ]);
     theme.addEventListener("click", colours.paint); // each theme has its own
-    const size = choices("textSize", "Text size", { normal: "Normal", large: "Large", larger: "Larger" });
+    const size = choices("textSize", "Text size", [
+      ["normal", "Normal"],
+      ["large", "Large"],
+      ["larger", "Larger"],
+    ]);
     body.append(
       hint("Kept on this device, for every character on it."),
       card("Look", theme, size),
@@ -32,52 +40,36 @@ export function openSettings(): void {
 
 // ---------------------------------------------------------------- one of several
 
-/** A row of buttons of which one is on. `words` names each value. */
+/** A preference of the device as a row of buttons under its name. */
 function choices<Key extends "theme" | "textSize" | "diceColor">(
   key: Key,
-  label: string,
-  words: Record<ReturnType<typeof pref<Key>>, string>,
+  name: string,
+  words: Choices<ReturnType<typeof pref<Key>>>,
 ): HTMLElement {
-  const values = Object.keys(words) as ReturnType<typeof pref<Key>>[];
-  const group = el("div", "seg");
-  const mark = () => {
-    for (const [i, value] of values.entries())
-      group.children[i]?.setAttribute("aria-checked", `${pref(key) === value}`);
+  const pick = (value: ReturnType<typeof pref<Key>>) => {
+    setPref(key, value);
+    haptic("select");
   };
-  for (const value of values) {
-    const choice = button(words[value], () => {
-      setPref(key, value);
-      haptic("select");
-      mark();
-    });
-    choice.setAttribute("role", "radio");
-    group.append(choice);
-  }
-  group.setAttribute("role", "radiogroup");
-  group.ariaLabel = label;
-  mark();
-  const made = el("div", "choice");
-  made.append(el("span", null, label), group);
-  return made;
+  return h("div", { class: "choice" }, [el("span", null, name), oneOf(name, words, pref(key), pick)]);
 }
 
 /** The colours of the dice, each with a chip that shows it as the theme in force has it. */
 function swatches(): { node: HTMLElement; paint: () => void } {
-  const words: Record<DiceColor, string> = {
-    bone: "Bone",
-    oxblood: "Oxblood",
-    slate: "Slate",
-    umber: "Umber",
-    verdigris: "Verdigris",
-    brass: "Brass",
-  };
+  const words: Choices<DiceColor> = [
+    ["bone", "Bone"],
+    ["oxblood", "Oxblood"],
+    ["slate", "Slate"],
+    ["umber", "Umber"],
+    ["verdigris", "Verdigris"],
+    ["brass", "Brass"],
+  ];
   const node = choices("diceColor", "Dice colour", words);
-  const chips = Object.entries(words).map(([colour, name], i) => {
+  const chips = words.map(([colour, name], i) => {
     const choice = node.querySelectorAll("button")[i]!;
     const chip = el("span", "swatch");
     choice.title = name;
     choice.prepend(chip);
-    return { chip, colour: colour as DiceColor };
+    return { chip, colour };
   });
   const paint = () => {
     for (const { chip, colour } of chips) chip.style.background = bodyColor(colour);
@@ -102,37 +94,26 @@ function switches(): HTMLElement[] {
     if (on) haptic("success");
   };
   return [
-    toggle("Throw the dice", thrown, pref("diceAnim"), (on) => setPref("diceAnim", on)),
-    toggle(
+    felt("Throw the dice", pref("diceAnim"), (on) => setPref("diceAnim", on), thrown),
+    felt(
       "Sound",
-      "Dice clatter, crits, hits and healing. Made on the device, nothing downloaded.",
       pref("diceSound"),
       soundOn,
+      "Dice clatter, crits, hits and healing. Made on the device, nothing downloaded.",
     ),
     volume(),
-    toggle("Vibration", "A buzz on each bounce, a crit, a hit and your turn.", pref("haptics"), hapticsOn),
-    toggle(
-      "Physical dice",
-      "Roll your own dice and type what they show; the app adds it up.",
-      isPhysical(),
-      setPhysical,
-    ),
+    felt("Vibration", pref("haptics"), hapticsOn, "A buzz on each bounce, a crit, a hit and your turn."),
+    felt("Physical dice", isPhysical(), setPhysical, "Roll your own dice and type what they show; the app adds it up."),
   ];
 }
 
-function toggle(words: string, why: string, isOn: boolean, write: (on: boolean) => void): HTMLElement {
-  const box = el("input");
-  Object.assign(box, { type: "checkbox", checked: isOn });
-  box.setAttribute("role", "switch");
-  box.addEventListener("change", () => {
-    write(box.checked);
+/** A switch that the hand feels. */
+function felt(words: string, isOn: boolean, write: (isOn: boolean) => void, what: string): HTMLElement {
+  const change = (on: boolean) => {
+    write(on);
     haptic("select");
-  });
-  const text = el("span");
-  text.append(el("b", null, words), el("br"), el("span", "hint", why));
-  const made = el("label", "line switch");
-  made.append(text, box);
-  return made;
+  };
+  return toggle(words, isOn, change, what);
 }
 
 function volume(): HTMLElement {

@@ -1,4 +1,5 @@
 // How the Player speaks to the player: a one-line toast, and bottom sheets that stack. Also the answer to Back.
+import { $, button, el, row } from "../../core/elements";
 import { isRollLine } from "../../core/geo";
 import { icon } from "../../core/icons";
 import { isDrawn, wireFields } from "../../core/keyboard";
@@ -6,7 +7,7 @@ import { cancelOpen } from "../../core/physdice";
 import { motionOK } from "../../feel/prefs";
 import { isPlaying } from "../../feel/tray";
 import { isNative } from "../../link/native/bridge";
-import { $, bus, el } from "./app";
+import { bus } from "./app";
 
 // ---------------------------------------------------------------- toast
 
@@ -135,11 +136,9 @@ function drawTop(): void {
   shown = top;
 
   const isOver = stack.length > 1;
-  const close = el("button", "sheet-x");
-  close.type = "button";
+  const close = button("", isOver ? sheetBack : closeSheet, "sheet-x");
   close.ariaLabel = isOver ? "Back" : "Close";
   close.append(icon(isOver ? "back" : "close"));
-  close.addEventListener("click", isOver ? sheetBack : closeSheet);
 
   const box = el("div", `sheet ${isSwap ? "sheet-swap" : "sheet-in"}`);
   box.setAttribute("role", "dialog");
@@ -225,27 +224,27 @@ export interface ConfirmQuestion {
 /** Asks over the open sheet, which is back before the answer's function runs. Closing it in any other way means no. */
 export function confirmSheet(o: ConfirmQuestion, onYes: () => void, onNo?: () => void): void {
   let isAnswered = false;
-  const answer = (cls: string, word: string, then?: () => void) => {
-    const button = el("button", cls, word);
-    button.type = "button";
-    button.addEventListener("click", () => {
-      if (isAnswered) return;
-      isAnswered = true;
-      sheetBack();
-      then?.();
-    });
-    return button;
-  };
+  const answer = (cls: string, word: string, then?: () => void) =>
+    button(
+      word,
+      () => {
+        if (isAnswered) return;
+        isAnswered = true;
+        sheetBack();
+        then?.();
+      },
+      cls,
+    );
   sheet(
     o.title || "Are you sure?",
     (body) => {
       if (o.text) body.append(el("p", null, o.text));
-      const row = el("div", "row");
-      row.append(
-        answer("", o.no || "Cancel", onNo),
-        answer(o.danger ? "danger confirm-danger" : "primary wiz-next", o.yes || "Yes", onYes),
+      body.append(
+        row(
+          answer("", o.no || "Cancel", onNo),
+          answer(o.danger ? "danger confirm-danger" : "primary wiz-next", o.yes || "Yes", onYes),
+        ),
       );
-      body.append(row);
     },
     () => {
       if (isAnswered) return;

@@ -4,15 +4,18 @@
 import type { WeaponRow } from "../../character/types";
 import { unarmedWeapon } from "../../combat/attack";
 import { attacksPerAction, flatValue } from "../../combat/options";
+import { $, button, card, el, hint, row } from "../../core/elements";
+import { icon } from "../../core/icons";
+import { loadLate } from "../../core/late";
 import { motionOK } from "../../feel/prefs";
 import { whenSettled } from "../../feel/tray";
 import { computeAttack } from "../../rules/attack";
 import type { Sheet } from "../../rules/types";
-import { $, char, el } from "../app/app";
-import { button, card, hint, row } from "../app/parts";
+import { char } from "../app/app";
 import { toast } from "../app/sheets";
-import { commit, modeRow, modText, showMode } from "../play/frame";
+import { commit, modText } from "../play/frame";
 import { keepDrawn } from "../play/sheettab";
+import { modeRow, showMode } from "../rolls/moderow";
 import { conditionNote, hasDmToken, rollModeWith } from "../rolls/modes";
 import { forSameCharacter, report, rollAndReport } from "../rolls/report";
 import { type ModeChoice, parseDice, type RollResult, remark, rollAsk, rollLine, rollNote } from "../rolls/rolls";
@@ -99,6 +102,7 @@ function drawCard(s: Sheet, weapons: readonly WeaponRow[], onChange: () => void)
     );
   }
   made.append(...rows);
+  const ways = row(button("+ Add weapon", () => edit((sheets) => sheets.weaponPicker(s, onChange))));
   if (!weapons.some(({ unarmed }) => unarmed)) {
     const addStrike = () => {
       if (!char) return;
@@ -106,8 +110,9 @@ function drawCard(s: Sheet, weapons: readonly WeaponRow[], onChange: () => void)
       commit();
       onChange();
     };
-    made.append(row(button("+ Unarmed strike", addStrike)));
+    ways.append(button("+ Unarmed strike", addStrike));
   }
+  made.append(ways);
   if (s.fightingStyles.length) made.append(styleNotes(s, weapons));
   return made;
 }
@@ -126,6 +131,16 @@ function styleNotes(s: Sheet, weapons: readonly WeaponRow[]): HTMLElement {
   return made;
 }
 
+// ---------------------------------------------------------------- adding and editing
+
+/** Opens one of the sheets for that, which come with their first use. */
+function edit(use: (sheets: typeof import("./weaponsheets")) => void): void {
+  loadLate(() => import("./weaponsheets"), "weaponPicker").then(use, (failure) => {
+    console.error("[player] weapon sheets not loaded", failure);
+    toast("that could not be loaded - try again once the connection is back", "bad");
+  });
+}
+
 // ---------------------------------------------------------------- one weapon
 
 function attackRow(s: Sheet, w: WeaponRow, index: number, onChange: () => void): HTMLElement {
@@ -135,6 +150,11 @@ function attackRow(s: Sheet, w: WeaponRow, index: number, onChange: () => void):
   const head = el("div", "weapon-head");
   head.append(el("span", null, w.name));
   if (n.prof) head.append(el("span", "badge", "PROF"));
+  const gear = button("", () => edit((sheets) => sheets.weaponEditor(s, w, onChange)), "weapon-edit");
+  gear.title = `edit ${w.name}`;
+  gear.ariaLabel = gear.title;
+  gear.append(icon("gear"));
+  head.append(gear);
 
   const attack = button(`ATK ${modText(n.atk)}`, () => void rollAttack(), "rolls num");
   attack.ariaLabel = `${w.name}: ATK ${modText(n.atk)}`;

@@ -1,8 +1,8 @@
 // What protects the character, on the Sheet tab and in the build, and its inspiration.
 
+import { button, el, hint } from "../../core/elements";
 import type { Sheet } from "../../rules/types";
-import { char, el } from "../app/app";
-import { button, hint } from "../app/parts";
+import { char } from "../app/app";
 import { toast } from "../app/sheets";
 import { commit } from "./frame";
 import { hasResourceful, inspirationName } from "./rests/rest";

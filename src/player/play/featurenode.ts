@@ -1,9 +1,8 @@
 // How a feature looks on the Traits tab.
 
+import { el, hint, row } from "../../core/elements";
 import { splitFeatureText } from "../../rules/tables";
 import type { Sheet, SheetFeature } from "../../rules/types";
-import { el } from "../app/app";
-import { hint, row } from "../app/parts";
 import { diceChip } from "../rolls/report";
 import { featureRolls } from "./featuredice";
 import { prose } from "./frame";

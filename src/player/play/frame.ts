@@ -3,14 +3,13 @@
 
 import { fmtMod } from "../../catalogue/data";
 import type { PackMark } from "../../catalogue/packs";
-import { choiceRows, useHelpers } from "../../rules/choicecards";
+import { button, el } from "../../core/elements";
+import { choiceRows } from "../../rules/choicecards";
 import { splitFeatureText } from "../../rules/tables";
 import type { ChoiceRecord, Sheet, SheetWarning } from "../../rules/types";
-import { char, el, pressable } from "../app/app";
-import { button, card as cardOf } from "../app/parts";
+import { char } from "../app/app";
 import { markDirty } from "../app/save";
 import { toast } from "../app/sheets";
-import { type ModeChoice, ROLL_MODES } from "../rolls/rolls";
 
 // ---------------------------------------------------------------- edits and repaints
 
@@ -84,13 +83,6 @@ function typedField(): (() => void) | null {
 /** Rows that a picker shows at first. */
 export const PAGE = 30;
 
-/** A card, with a heading unless the title is empty. */
-export function card(title = ""): HTMLElement {
-  return cardOf(title);
-}
-
-useHelpers({ el, card, toast });
-
 /**
  * A row for one choice: its label, a button with the value that calls `onOpen`, and `extra` behind it. `unset` marks a
  * choice still to make, whose text then says so.
@@ -103,10 +95,8 @@ export function chooserRow(
   unset = false,
 ): HTMLElement {
   const made = el("div", "chooser");
-  const value = el("button", unset ? "unset" : null, valueText);
-  value.type = "button";
+  const value = button(valueText, onOpen, unset ? "unset" : null);
   value.ariaLabel = `${label}: ${valueText}`;
-  value.addEventListener("click", onOpen);
   made.append(el("span", "hint", label), value, ...(extra ? [extra] : []));
   return made;
 }
@@ -135,39 +125,6 @@ export function kv(
 /** A modifier as screens show it, with a true minus sign. Dice and spoken names keep the hyphen of `fmtMod`. */
 export function modText(mod: number): string {
   return fmtMod(mod).replace("-", "−");
-}
-
-/** A figure over its word. With `onTap` it throws dice, and `name` says which. */
-export function tile(figure: string | number, word: string, onTap?: () => void, name?: string): HTMLElement {
-  const made = el("div", "tile");
-  made.append(el("b", "fig", figure), el("span", "lab", word));
-  if (!onTap) return made;
-  made.classList.add("rolls");
-  made.addEventListener("click", onTap);
-  return pressable(made, name);
-}
-
-/** The choice of disadvantage, neither or advantage, in long or short words. A tap marks nothing itself: see `showMode`. */
-export function modeRow(words: "long" | "short", now: ModeChoice, onPick: (mode: ModeChoice) => void): HTMLElement {
-  const made = el("div", "seg modes");
-  made.setAttribute("role", "group");
-  made.ariaLabel = "Roll mode";
-  for (const [value, long, short] of ROLL_MODES) {
-    const choice = button(words === "long" ? long : short, () => onPick(value));
-    if (words === "short") choice.ariaLabel = long;
-    made.append(choice);
-  }
-  showMode(made, now);
-  return made;
-}
-
-/** Marks the choice in force on a row that `modeRow` made. */
-export function showMode(row: Element, now: ModeChoice): void {
-  for (const [i, [value]] of ROLL_MODES.entries()) {
-    const choice = row.children[i];
-    choice?.classList.toggle("active", value === now);
-    choice?.setAttribute("aria-pressed", `${value === now}`);
-  }
 }
 
 /** The name that a paragraph of rules may open with: "Temporary Hit Points.", "Poison (cost: 1d6)." */
@@ -244,5 +201,5 @@ export function choiceStep(pane: HTMLElement, s: Sheet, step: ChoiceRecord["step
     char.choices[id] = values;
     commit();
   };
-  if (char) pane.append(...choiceRows(char, s, step, store));
+  if (char) pane.append(...choiceRows(char, s, step, store, toast));
 }

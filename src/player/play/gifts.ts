@@ -1,7 +1,8 @@
 // The gifts and options that a DM grants: which ones the open character holds, and what a picker tells of them.
 
 import type { CharOptionRow } from "../../catalogue/rows";
-import { char, el } from "../app/app";
+import { el } from "../../core/elements";
+import { char } from "../app/app";
 import { kv, prose } from "./frame";
 
 /** What the card, its picker and the line in the details are called. */

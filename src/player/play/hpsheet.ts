@@ -6,12 +6,13 @@ import { wholeNumber } from "../../character/values";
 import { CONDS } from "../../core/board/limits";
 import type { ConditionId } from "../../core/board/types";
 import { conditionHelp } from "../../core/conditions";
+import { button, card, el, hint, row } from "../../core/elements";
+import { check, numberField } from "../../core/fields";
 import { haptic } from "../../feel/feel";
 import { moment } from "../../feel/moments";
 import { loadSheet } from "../../rules/sheet";
-import { char, el, onChar } from "../app/app";
+import { char, onChar } from "../app/app";
 import { exhaustionEffect, paintConds } from "../app/header";
-import { button, card, hint, row } from "../app/parts";
 import { markDirty } from "../app/save";
 import { confirmSheet, sheet, toast } from "../app/sheets";
 import { hasDmToken, selfConditions } from "../rolls/modes";
@@ -87,11 +88,12 @@ function hitPoints(): Part {
   now.append(figure, " ", el("span", "hint", "current hit points"));
 
   const amount = numberField("amount of damage or healing", 1);
-  const crit = check("critical hit");
+  const crit = check("critical hit", false);
+  const critBox = crit.control as HTMLInputElement;
   const typed = () => wholeNumber(amount.value, 0);
   const hurt = (n: number) => {
-    if (!takeDamage(n, { ...bounds, crit: crit.box.checked })) return;
-    crit.box.checked = false; // it was that hit
+    if (!takeDamage(n, { ...bounds, crit: critBox.checked })) return;
+    critBox.checked = false; // it was that hit
     draw();
   };
   const change = el("div", "hp-change");
@@ -104,14 +106,12 @@ function hitPoints(): Part {
   for (const n of [1, 5, 10]) steps.append(button(`−${n}`, () => hurt(n), "small num"));
   for (const n of [1, 5, 10]) steps.append(button(`+${n}`, () => heal(n), "small num"));
 
-  const temp = numberField("temporary hit points", 0);
-  temp.addEventListener("change", () => {
+  const keepTemp = (n: number) => {
     if (!char) return;
-    hpOf(char).temp = wholeNumber(temp.value, 0);
-    temp.value = `${char.hp.temp}`;
+    hpOf(char).temp = n;
     changed();
-  });
-  temp.className = "short";
+  };
+  const temp = numberField("temporary hit points", 0, keepTemp, { class: "short" });
   const tempLabel = el("label", "check", "temp HP ");
   tempLabel.append(temp);
   const last = row(
@@ -121,7 +121,7 @@ function hitPoints(): Part {
   last.classList.add("spread");
 
   return {
-    nodes: [now, change, crit.label, steps, last],
+    nodes: [now, change, crit, steps, last],
     draw(c) {
       figure.textContent = `${currentHp(c, bounds)} / ${bounds.max}`;
       if (document.activeElement !== temp) temp.value = `${wholeNumber(c.hp?.temp, 0)}`;
@@ -140,21 +140,6 @@ function heal(n: number): void {
     );
   }
   draw();
-}
-
-function numberField(name: string, start: number): HTMLInputElement {
-  const field = el("input");
-  Object.assign(field, { type: "number", inputMode: "numeric", min: 0, value: start, ariaLabel: name });
-  field.addEventListener("click", () => field.select()); // not at the focus: Safari sets its caret after that
-  return field;
-}
-
-function check(words: string): { label: HTMLElement; box: HTMLInputElement } {
-  const box = el("input");
-  box.type = "checkbox";
-  const label = el("label", "check");
-  label.append(box, words);
-  return { label, box };
 }
 
 // ---------------------------------------------------------------- death saves

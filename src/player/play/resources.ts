@@ -1,8 +1,7 @@
 // Limited uses on the Traits tab: spent and given back by tapping, and put to work where the resource does something.
 
+import { button, el, row } from "../../core/elements";
 import type { Sheet, SheetResource } from "../../rules/types";
-import { el } from "../app/app";
-import { row } from "../app/parts";
 import { chipRow } from "./featurenode";
 import { commit } from "./frame";
 import { resourceAction } from "./resources/actions";
@@ -38,16 +37,15 @@ function pips(s: Sheet, r: SheetResource, spent: number): HTMLElement {
   made.ariaLabel = r.name;
   for (let i = 0; i < r.max; i++) {
     const isSpent = i < spent;
-    const pip = el("button", isSpent ? "pip spent" : "pip");
-    pip.type = "button";
-    pip.title = r.name;
-    pip.ariaLabel = `${r.name} use ${i + 1} of ${r.max}, ${isSpent ? "spent" : "available"}`;
-    pip.addEventListener("click", () => {
+    const tap = () => {
       const c = ownerOf(s);
       if (!c) return;
       setSpent(c, r, i < spentOf(c, r) ? i : i + 1);
       commit();
-    });
+    };
+    const pip = button("", tap, isSpent ? "pip spent" : "pip");
+    pip.title = r.name;
+    pip.ariaLabel = `${r.name} use ${i + 1} of ${r.max}, ${isSpent ? "spent" : "available"}`;
     made.append(pip);
   }
   return made;

@@ -4,13 +4,13 @@ import { fmtMod } from "../../catalogue/data";
 import { isDead } from "../../character/record";
 import type { CharacterRecord } from "../../character/types";
 import type { RestKind } from "../../core/bus/types";
+import { button, el, hint, row } from "../../core/elements";
 import { feel } from "../../feel/feel";
 import { moment, type RestCount, restSummary } from "../../feel/moments";
 import { loadSheet } from "../../rules/sheet";
 import type { Sheet } from "../../rules/types";
-import { char, el } from "../app/app";
+import { char } from "../app/app";
 import { hooks } from "../app/hooks";
-import { button, hint, row } from "../app/parts";
 import { closeSheet, sheet, toast } from "../app/sheets";
 import { rollAndReport } from "../rolls/report";
 import { commit, noteOpen } from "./frame";
@@ -162,7 +162,7 @@ async function spend(s: Sheet, die: number): Promise<void> {
   const con = s.mods.con;
   const res = await rollAndReport(`1d${die}${con ? fmtMod(con) : ""}`, "hit die", "short rest");
   if (!res || !char) return;
-  const heal = Math.max(0, res.total);
+  const heal = Math.max(char.edition === "one" ? 1 : 0, res.total); // only the 2024 rules promise a point
   spendDie(char, s, die, heal);
   hdLog(char.id).push({ faces: die, die: res.rolls[0] ?? null, con: res.bonus, heal });
   commit();

@@ -1,10 +1,10 @@
 // A tab that shows the open character's sheet: drawn anew after every change, while the player goes on as if nothing had
 // been replaced.
 
+import { card, clear, hint } from "../../core/elements";
 import { buildSheet, loadRefs } from "../../rules/sheet";
 import type { Sheet } from "../../rules/types";
-import { char, clear } from "../app/app";
-import { card, hint } from "../app/parts";
+import { char } from "../app/app";
 import type { TabModule } from "../app/tabs";
 
 /** What makes one tab differ from another. */

@@ -1,14 +1,14 @@
 // The Skills tab: passive scores, ability checks and skills, each a tap to roll.
 
 import { ABIL_NAMES, ABILS, fmtMod, SKILLS, type Skill } from "../../catalogue/data";
+import { button, card, el, hint, pressable, row, tile } from "../../core/elements";
 import type { Sheet } from "../../rules/types";
-import { el, pressable } from "../app/app";
 import { hooks } from "../app/hooks";
-import { button, card, hint, row } from "../app/parts";
+import { modeRow } from "../rolls/moderow";
 import { conditionNote, hasDmToken, rollModeWith } from "../rolls/modes";
 import { type RollAdjust, rollAndReport } from "../rolls/report";
 import { type ModeChoice, remark } from "../rolls/rolls";
-import { modeRow, modText, tile } from "./frame";
+import { modText } from "./frame";
 import { keepDrawn, sheetTab } from "./sheettab";
 
 /**

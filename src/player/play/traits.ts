@@ -1,10 +1,9 @@
 // The Traits tab: attacks, limited uses and every feature with its dice.
 
+import { button, card, el, hint, row } from "../../core/elements";
 import { raceTitle } from "../../rules/tables";
 import type { Sheet, SheetFeature, SheetResource } from "../../rules/types";
-import { el } from "../app/app";
 import { hooks } from "../app/hooks";
-import { button, card, hint, row } from "../app/parts";
 import { attacksCard } from "../fight/weapons";
 import { type ChannelDivinity, channelDivinityOf, figuresOf } from "./featuredice";
 import { featureNode } from "./featurenode";

@@ -1,13 +1,14 @@
 // What is in the dice drawer. Each character has its own history and saved rolls, which never leave this device.
-import { clamp } from "../../core/geo";
+import { button, el, hint, row } from "../../core/elements";
+import { check, numberField } from "../../core/fields";
 import { isPhysical, setPhysical } from "../../core/physdice";
-import { char, el, onChar } from "../app/app";
-import { button, hint, row } from "../app/parts";
+import { char, onChar } from "../app/app";
 import { clearRolls, keepRolls, rollStats } from "./dice/history";
 import { resultArea, rollDice } from "./dice/result";
 import { drawSaved, savedList, typedRow } from "./dice/saved";
+import { modeRow } from "./moderow";
 import { onRoll, type RollHistoryEntry } from "./report";
-import { type ModeChoice, ROLL_MODES } from "./rolls";
+import type { ModeChoice } from "./rolls";
 
 export { exprWith } from "./dice/typed";
 
@@ -23,8 +24,7 @@ let physical: HTMLInputElement | null = null;
 /** Fills the drawer, once a page; later calls do nothing. */
 export function init(host: HTMLElement): void {
   if (physical) return;
-  physical = el("input");
-  host.append(...dieRows(), ...typedRow(), savedList, resultArea, ...historyList(), foot(physical));
+  host.append(...dieRows(), ...typedRow(), savedList, resultArea, ...historyList(), foot());
   refresh();
   openHistory();
   drawSaved();
@@ -65,40 +65,29 @@ function dieRows(): HTMLElement[] {
 
   const numbers = row(
     "×",
-    numberField("number of dice", 1, 1, 20, (n) => {
-      count = n;
-    }),
+    numberField(
+      "number of dice",
+      1,
+      (n) => {
+        count = n;
+      },
+      { class: "short", min: 1, max: 20 },
+    ),
     "mod",
-    numberField("modifier", 0, -999, 999, (n) => {
-      modifier = n;
-    }),
+    numberField(
+      "modifier",
+      0,
+      (n) => {
+        modifier = n;
+      },
+      { class: "short", min: -999, max: 999 },
+    ),
   );
 
-  const modes = el("div", "seg modes");
-  modes.setAttribute("role", "group");
-  const choose = (chosen: ModeChoice) => {
+  const modes = modeRow("short", mode, (chosen) => {
     mode = chosen;
-    for (const [i, [value]] of ROLL_MODES.entries()) {
-      modes.children[i]?.classList.toggle("active", value === chosen);
-      modes.children[i]?.setAttribute("aria-pressed", `${value === chosen}`);
-    }
-  };
-  modes.append(...ROLL_MODES.map(([value, , short]) => button(short, () => choose(value))));
-  choose(0);
-  return [keys, numbers, modes];
-}
-
-/** A field for a whole number, which it holds within its limits when the player leaves it. */
-function numberField(name: string, start: number, min: number, max: number, take: (n: number) => void) {
-  const field = el("input", "short");
-  Object.assign(field, { type: "number", min, max, value: start, ariaLabel: name });
-  field.addEventListener("click", () => field.select()); // not at the focus: Safari sets its caret after that
-  field.addEventListener("change", () => {
-    const n = clamp(Number.parseInt(field.value, 10) || start, min, max);
-    field.value = `${n}`;
-    take(n);
   });
-  return field;
+  return [keys, numbers, modes];
 }
 
 // ---------------------------------------------------------------- history
@@ -147,15 +136,13 @@ function drawHistory(): void {
   more.textContent = showsAll ? "Show recent only" : `Show all ${rolls.length} rolls`;
 }
 
-function foot(physical: HTMLInputElement): HTMLElement {
-  physical.type = "checkbox";
-  physical.addEventListener("change", () => {
-    setPhysical(physical.checked);
+function foot(): HTMLElement {
+  const real = check("Physical dice", isPhysical(), (isOn) => {
+    setPhysical(isOn);
     refresh(); // storage may have refused
   });
-  const real = el("label", "check");
   real.title = "On: every roll asks you to type what your real dice show";
-  real.append(physical, "Physical dice");
+  physical = real.control as HTMLInputElement;
   const clear = button(
     "Clear history",
     () => {

@@ -1,9 +1,11 @@
 // Every roll of the Player ends here: it goes to the DM, the dice fly, the card shows it and the history keeps it.
+
 import type { MessageOf } from "../../core/bus/types";
+import { button } from "../../core/elements";
 import type { PairOptions } from "../../core/physdice";
 import { naturalD20, play } from "../../feel/tray";
 import type { RollTraits } from "../../rules/types";
-import { bus, char, el } from "../app/app";
+import { bus, char } from "../app/app";
 import { toast } from "../app/sheets";
 import { restartAfterThrow, showRollCard } from "./rollcard";
 import {
@@ -128,14 +130,12 @@ async function reenter(res: RollResult, kind: RollKind, note: string, opts: Repo
 
 /** A button that shows dice and rolls them; "damage" unless told otherwise. */
 export function diceChip(expr: string, kind: RollKind = "damage", label?: string): HTMLButtonElement {
-  const chip = el("button", "rolls num", expr);
-  chip.type = "button";
-  chip.addEventListener("click", (event) => {
+  const throwIt = (event: MouseEvent) => {
     event.preventDefault(); // it may stand in a summary or a row that opens
     event.stopPropagation();
     void rollAndReport(expr, kind, label);
-  });
-  return chip;
+  };
+  return button(expr, throwIt, "rolls num");
 }
 
 // ---------------------------------------------------------------- Lucky

@@ -1,8 +1,7 @@
 // The card over the page that shows the last roll for six seconds. Any press takes it away and still does its own work.
 
+import { $, button, el } from "../../core/elements";
 import { naturalD20 } from "../../feel/tray";
-import { $, el } from "../app/app";
-import { button } from "../app/parts";
 import { restartToast, setToastTaker } from "../app/sheets";
 import { mergeNote, type RollKind, type RollResult, rollLine, rollNote } from "./rolls";
 

@@ -21,23 +21,26 @@ const EXPANDS = /expanded spell list|added to the[a-z\s]*spell list/i;
 const FREE =
   /\b(?:do|does)(?:n['’]t| not) count against|always have (?:the listed|certain|these) spells (?:prepared|ready)/i;
 
+/** What a feature brings by its spell tables; null when it prints none. */
+const sourceOf = perRow((feature: FeatureRow): GrantSource | null => {
+  const groups = spellTables(feature);
+  if (!groups.length) return null;
+  const text = feature.text ?? "";
+  const expands = EXPANDS.test(text);
+  return {
+    key: feature.name,
+    feature: feature.name,
+    kind: expands ? "expanded" : "granted",
+    counts: !expands && !FREE.test(text),
+    groups,
+  };
+});
+
 /** The features of a subclass, up to a class level, that print spell tables. */
 export function grantSources(subclass: SubclassRow | null | undefined, level: number): GrantSource[] {
-  const sources: GrantSource[] = [];
-  for (const feature of subclass?.features ?? []) {
-    if ((feature.level ?? 0) > level) continue;
-    const groups = spellTables(feature);
-    if (!groups.length) continue;
-    const expands = EXPANDS.test(feature.text ?? "");
-    sources.push({
-      key: feature.name,
-      feature: feature.name,
-      kind: expands ? "expanded" : "granted",
-      counts: !expands && !FREE.test(feature.text ?? ""),
-      groups,
-    });
-  }
-  return sources;
+  return (subclass?.features ?? []).flatMap((feature) =>
+    (feature.level ?? 0) <= level ? (sourceOf(feature) ?? []) : [],
+  );
 }
 
 /** The table that counts: the only one, or the one chosen by its label. */
@@ -113,6 +116,7 @@ export function withBackgroundList(expanded: GrantedSpell[], bg: BackgroundRow |
 export interface ClassFeatureSpell {
   spell: string;
   feature: string;
+  cls: string; // the feature's class
   level: number; // class level at which the feature arrives
   free: number; // casts without a slot, back on a long rest
 }
@@ -132,7 +136,7 @@ export function classFeatureSpells(s: Pick<Sheet, "features" | "classEntries">):
     if (!held) return [];
     const entry = s.classEntries.find(({ def }) => def?.name === cls);
     const casts = typeof free === "number" ? free : entry ? tableNum(entry.def, free.column, entry.level) : 0;
-    return [{ spell, feature, level: held.level, free: casts ?? 0 }];
+    return [{ spell, feature, cls, level: held.level, free: casts ?? 0 }];
   });
 }
 
@@ -142,6 +146,16 @@ export function classGrantsAt(cls: ClassRow | null | undefined, level: number): 
     if (cls?.name !== owner) return [];
     const held = cls.features?.find((f) => f.name === feature && (f.level ?? 1) <= level && named.test(f.text ?? ""));
     if (!held) return [];
-    return [{ name: spell, atLevel: held.level ?? 1, from: feature, kind: "granted", counts: false, classGrant: true }];
+    return [
+      {
+        name: spell,
+        atLevel: held.level ?? 1,
+        from: feature,
+        kind: "granted",
+        counts: false,
+        classGrant: true,
+        cls: owner,
+      },
+    ];
   });
 }

@@ -1,5 +1,5 @@
 // The pieces that every record's page is made of.
-import { el, h } from "../../shared/shell";
+import { el, h } from "../../../core/elements";
 import type { KindId } from "../corpus";
 import { textOf } from "../fields";
 import { inline, nameList, type RenderContext, richText, untag } from "./prose";

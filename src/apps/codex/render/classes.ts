@@ -1,6 +1,7 @@
 // Classes and what they give, and species.
+
 import { record as fieldsOf } from "../../../core/board/read";
-import { el, h } from "../../shared/shell";
+import { el, h } from "../../../core/elements";
 import type { CorpusRecord, EntryView } from "../corpus";
 import { listOf, numberOf, textOf, textsOf } from "../fields";
 import { abilityWords, capital, countedWords, skillWords } from "../shorthand";

@@ -2,7 +2,7 @@
 
 import { ABILS, crText } from "../../../catalogue/data";
 import { record as fieldsOf } from "../../../core/board/read";
-import { el, h } from "../../shared/shell";
+import { el, h } from "../../../core/elements";
 import type { CorpusRecord } from "../corpus";
 import { listOf, numberOf, textOf, textsOf } from "../fields";
 import { capital } from "../shorthand";

@@ -1,6 +1,6 @@
 // Running text: paragraphs with bold heads, tables drawn with bars, and in all of it names that lead on and dice to throw.
 // A record from a stranger may hold megabytes of anything, so no pattern here goes back over what it has read.
-import { el, h } from "../../shared/shell";
+import { button, el, h } from "../../../core/elements";
 import type { KindId } from "../corpus";
 import type { CodexRoll } from "../dice";
 import { diceSplit, type Linker, linkify } from "../links";
@@ -49,11 +49,12 @@ export function refLink(label: string, id: number, ctx: Pick<RenderContext, "ope
 /** A button that throws dice and shows them as written. */
 function diceButton(shown: string, expr: string, ctx: RenderContext): HTMLButtonElement {
   const says = `Roll ${expr}${ctx.label && ` for ${ctx.label}`}`;
-  const made = h("button", { type: "button", class: "rolls inline", "aria-label": says, text: shown });
-  made.addEventListener("click", (event) => {
+  const throwIt = (event: MouseEvent) => {
     event.stopPropagation();
     ctx.roll(expr, ctx.label);
-  });
+  };
+  const made = button(shown, throwIt, "rolls inline");
+  made.ariaLabel = says;
   return made;
 }
 

@@ -1,5 +1,5 @@
 // A table to roll on.
-import { button, h } from "../../shared/shell";
+import { button, h } from "../../../core/elements";
 import type { CorpusRecord, EntryView } from "../corpus";
 import { listOf, textOf } from "../fields";
 import { type RenderContext, table } from "./prose";

@@ -1,5 +1,8 @@
 // The home: what was read last, the pinned lists, and ways into the rest.
-import { button, el, h, shell } from "../../shared/shell";
+
+import { button, el, h } from "../../../core/elements";
+import { dropDown } from "../../../core/fields";
+import { shell } from "../../shared/shell";
 import { type BrowseOrder, orderBrowse, refreshBrowse } from "../browse";
 import type { BrowseFilters } from "../corpus";
 import type { BrowseKind } from "../filters";
@@ -121,10 +124,8 @@ function picker(
   any: string,
   choices: readonly { label: string; filters: BrowseFilters }[],
 ): HTMLElement {
-  const options = [any, ...choices.map((choice) => choice.label)].map((words) => el("option", null, words));
-  const select = h("select", { "aria-label": label }, options);
-  select.selectedIndex = chosen.get(label) ?? 0;
-  select.addEventListener("change", () => chosen.set(label, select.selectedIndex));
+  const options = [any, ...choices.map((choice) => choice.label)].map((words, at) => [at, words] as const);
+  const select = dropDown(label, options, chosen.get(label), (at) => chosen.set(label, at));
   const pick = button(`Random ${kind}`, () => void pickRandom(kind, choices[select.selectedIndex - 1]?.filters ?? {}));
   return h("div", { class: "cx-pick" }, [select, pick]);
 }

@@ -1,6 +1,6 @@
 // What lies over the page for a while: modal sheets, one over another, and one line of news.
+import { button, el, h } from "../../../core/elements";
 import { icon } from "../../../core/icons";
-import { button, el, h } from "./elements";
 
 // ---------------------------------------------------------------- toast
 
@@ -87,9 +87,9 @@ export function openSheet(
     if (opener instanceof HTMLElement && opener.isConnected) opener.focus({ preventScroll: true });
   };
 
-  const cross = h("button", { type: "button", class: "jw-sheet-x", "aria-label": "Close", onclick: close }, [
-    icon("close"),
-  ]);
+  const cross = button("", close, "jw-sheet-x");
+  cross.ariaLabel = "Close";
+  cross.append(icon("close"));
   const body = el("div", "jw-sheet-body");
   const sheet = h(
     "section",

@@ -1,8 +1,7 @@
 // The name by which the DM knows this phone.
+import { $, button, el, row } from "../../../core/elements";
 import { giveUpAfter } from "../../../core/patience";
-import { $, el } from "../app";
 import { readKey, writeKey } from "../device";
-import { button, row } from "../parts";
 import { toast } from "../sheets";
 
 const NAME_KEY = "jwp_player_name";

@@ -1,12 +1,11 @@
 // Whose work is in this app, what becomes of a player's data, and which build this is.
 
 import { loadEdition } from "../../../catalogue/data";
+import { card, el } from "../../../core/elements";
 import { COPYRIGHT, RULES_NOTICES, TYPEFACE_NOTICE } from "../../../core/notices";
 import { giveUpAfter } from "../../../core/patience";
 import type { BuildStamp } from "../../../core/settings";
 import { suiteOn } from "../../../link/suite";
-import { el } from "../app";
-import { card } from "../parts";
 import { sheet } from "../sheets";
 
 const FAN_CONTENT =

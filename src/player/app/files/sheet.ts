@@ -3,10 +3,10 @@
 import { characterFile, MAX_CHARACTER_FILE } from "../../../character/file";
 import { fail, mb, type OnCollision } from "../../../character/store";
 import type { CharacterRecord } from "../../../character/types";
+import { button, card, hint, row, telling } from "../../../core/elements";
 import { chooseFile } from "../../../link/native";
 import { char, storeCapabilities } from "../app";
 import { hooks } from "../hooks";
-import { button, card, hint, row, telling } from "../parts";
 import { dropEdits, holdSaves, saveNow } from "../save";
 import { closeSheet, sheet, toast } from "../sheets";
 import { type ImportResult, importCharacterText } from "./bring";

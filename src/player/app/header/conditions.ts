@@ -1,11 +1,12 @@
 // The chips under the header: what the character is under, and the rules of it.
+
 import { downOf } from "../../../combat/rules";
 import { condId } from "../../../core/board/minis";
 import type { ConditionEntry } from "../../../core/board/types";
 import { conditionHelp } from "../../../core/conditions";
+import { $, button, el, hint } from "../../../core/elements";
 import { selfConditions } from "../../rolls/modes";
-import { $, char, el } from "../app";
-import { button, hint } from "../parts";
+import { char } from "../app";
 import { markDirty } from "../save";
 import { sheet, toast } from "../sheets";
 import { exhaustionEffect, levelOf } from "./exhaustion";

@@ -1,4 +1,4 @@
-import { $ } from "../app";
+import { $ } from "../../../core/elements";
 
 /** Publishes the header's measured height for what lies below it. */
 export function syncTopbarHeight(): void {

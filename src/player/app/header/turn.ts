@@ -1,9 +1,10 @@
 // The line that says which round it is and whose turn.
+
 import { isDead } from "../../../character/record";
+import { $, button, el } from "../../../core/elements";
 import { loadSheet } from "../../../rules/sheet";
 import { rollInitiative } from "../../rolls/initiative";
-import { $, board, char, el, storeCapabilities } from "../app";
-import { button } from "../parts";
+import { board, char, storeCapabilities } from "../app";
 import { toast } from "../sheets";
 import { isMyTurn, isSeated } from "./seat";
 

@@ -4,14 +4,13 @@ import { characterFile } from "../../../character/file";
 import { storeErrorText } from "../../../character/store";
 import type { CharacterRecord } from "../../../character/types";
 import { APPS } from "../../../core/apps";
+import { button, card, el, hint, row, telling } from "../../../core/elements";
 import type { DialogOutcome } from "../../../core/outcome";
 import type { SpaceId } from "../../../core/settings";
 import * as family from "../../../link/family";
 import * as link from "../../../link/link";
 import { isNative, type OutgoingFile, type ShareRoad, sendTo, share } from "../../../link/native";
 import { suiteOn } from "../../../link/suite";
-import { el } from "../app";
-import { button, card, hint, row, telling } from "../parts";
 import { toast } from "../sheets";
 
 /** What came of sending, as the player reads it. */

@@ -1,5 +1,6 @@
 // The link to the table, as saving sees it, and the line under the header that tells the player of it.
-import { $, bus } from "../app";
+import { $ } from "../../../core/elements";
+import { bus } from "../app";
 import { ROOMS } from "../tabs/rooms";
 import { isJoined, isUnsaved, open } from "./state";
 

@@ -1,7 +1,9 @@
 // The characters whose saving this page looks after: the open one, and any that was left before all of it was stored.
+
 import { PROVISIONAL_RE } from "../../../character/record";
 import type { CharacterRecord } from "../../../character/types";
-import { $, char, playerMode, store } from "../app";
+import { $ } from "../../../core/elements";
+import { char, playerMode, store } from "../app";
 import {
   type DeviceCopy,
   deviceCopiesOf,

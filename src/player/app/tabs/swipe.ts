@@ -1,5 +1,5 @@
 // A swipe sideways over the panes: to the next tab, or the one before.
-import { $ } from "../app";
+import { $ } from "../../../core/elements";
 import { sheetOpen } from "../sheets";
 
 const LEAST = 70; // px sideways

@@ -1,6 +1,5 @@
 // A new version of the app that takes over the open page, and reloading into it without losing an edit.
-import { $, el } from "../app";
-import { button } from "../parts";
+import { $, button, el } from "../../../core/elements";
 import { lastSaveFailed, saveNow } from "../save";
 import { toast } from "../sheets";
 

@@ -1,9 +1,9 @@
 // Pools of points, such as Lay on Hands, spent by the amount.
 
 import type { CharacterRecord } from "../../../character/types";
+import { button, el, hint, row } from "../../../core/elements";
+import { numberField } from "../../../core/fields";
 import type { Sheet, SheetResource } from "../../../rules/types";
-import { el } from "../../app/app";
-import { button, hint, row } from "../../app/parts";
 import { closeSheet, sheet, toast } from "../../app/sheets";
 import { commit } from "../frame";
 import { hpBounds, takeHealing } from "../hp";
@@ -31,10 +31,8 @@ function openPool(s: Sheet, r: SheetResource): void {
 function poolSheet(s: Sheet, r: SheetResource, now: CharacterRecord): HTMLElement[] {
   const left = leftOf(now, r);
   const missing = s.hpMax - currentHp(now, hpBounds(s));
-  const field = el("input", "short");
-  Object.assign(field, { type: "number", inputMode: "numeric", min: 1, ariaLabel: "Hit points to spend" });
-  field.value = `${Math.min(left, Math.max(1, missing))}`;
-  field.addEventListener("click", () => field.select()); // not at the focus: Safari sets its caret after that
+  const start = Math.min(left, Math.max(1, missing));
+  const field = numberField("Hit points to spend", start, null, { class: "short", min: 1 });
 
   /** The amount in the field, when the pool holds that much; else says why not. */
   const amountFor = (c: CharacterRecord): number | null => {

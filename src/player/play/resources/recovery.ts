@@ -2,10 +2,9 @@
 
 import type { CharacterRecord } from "../../../character/types";
 import { wholeNumber } from "../../../character/values";
+import { button, el, hint, row } from "../../../core/elements";
 import { classLevel } from "../../../rules/tables";
 import type { Sheet, SheetResource } from "../../../rules/types";
-import { el } from "../../app/app";
-import { button, hint, row } from "../../app/parts";
 import { closeSheet, sheet, toast } from "../../app/sheets";
 import { commit } from "../frame";
 import { leftOf, ownerOf, useResource } from "./uses";

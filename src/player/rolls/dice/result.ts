@@ -1,8 +1,8 @@
 // What the drawer rolls, and where it shows what came out. No card and no toast: the drawer says it itself.
+
 import type { DiceExpr } from "../../../core/dice";
+import { button, el } from "../../../core/elements";
 import { getFaces } from "../../../core/physdice";
-import { el } from "../../app/app";
-import { button } from "../../app/parts";
 import { forSameCharacter, report } from "../report";
 import { type ModeChoice, ROLL_MODES, type RollResult, rollAsk, rollModeWord, rollNote } from "../rolls";
 import { exprWith } from "./typed";

@@ -1,7 +1,8 @@
 // The typed rolls of the drawer: the field for them, and those that the character has saved.
+
 import { parseDiceExpr } from "../../../core/dice";
-import { char, el } from "../../app/app";
-import { button, hint, row } from "../../app/parts";
+import { button, el, hint, row } from "../../../core/elements";
+import { char } from "../../app/app";
 import { closeSheet, sheet, toast } from "../../app/sheets";
 import { forgetRoll, savedRolls, saveRoll } from "./history";
 import { rollTyped } from "./result";
