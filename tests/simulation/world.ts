@@ -344,7 +344,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
         document: Object.assign(hidden, {
           addEventListener: (type: string, fn: () => void) => listen(`document ${type}`, fn),
           getElementById: () => null,
-          documentElement: { style: { setProperty() {} }, classList: { toggle() {} } },
+          documentElement: { dataset: {}, style: { setProperty() {} }, classList: { toggle() {} } },
         }),
         localStorage: device.storage,
         navigator: {
