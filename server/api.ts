@@ -51,8 +51,18 @@ const refusal = (c: Ask, { status, code, error }: Refused) => c.json({ ok: false
 /** The body's fields; none when it is no JSON. */
 const fieldsOf = async (c: Ask) => record(await c.req.json().catch(() => null));
 
-const upTo = (megabytes: number) =>
-  bodyLimit({ maxSize: megabytes * MB, onError: (c) => c.json({ error: "this is too large for the table" }, 413) });
+function upTo(megabytes: number): MiddlewareHandler<Env> {
+  const maxSize = megabytes * MB;
+  const counting = bodyLimit({
+    maxSize,
+    onError: (c) => c.json({ error: "this is too large for the table" }, 413),
+  });
+  return (c, next) => {
+    // Nearly every request says its length: then nothing has to look at the body before it is read.
+    const length = c.req.header("Transfer-Encoding") === undefined ? c.req.header("Content-Length") : undefined;
+    return length !== undefined && Number(length) <= maxSize ? next() : counting(c, next);
+  };
+}
 
 const forDm: MiddlewareHandler<Env> = async (c, next) =>
   c.var.guest.role === "dm" ? next() : c.json({ error: "only the DM can do that" }, 403);

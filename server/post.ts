@@ -139,8 +139,10 @@ export function openPost(kept: KeptBoard, characters: Characters, pictures: Toke
       characters.holder(charId) === device;
 
   /** Windows with the same view see the same, so that they share one text. */
-  const viewOf = ({ role, device }: Guest): string =>
-    role === "dm" ? "dm" : `player ${secretsOf(kept.board).filter(ownsOf(device)).join("\n")}`;
+  const viewOf = ({ role, device }: Guest, secrets = secretsOf(kept.board)): string => {
+    if (role === "dm") return "dm";
+    return secrets.length > 0 ? `player ${secrets.filter(ownsOf(device)).join("\n")}` : "player ";
+  };
 
   const apply = (msg: BusMessage) => {
     boards = new Map();
@@ -172,7 +174,8 @@ export function openPost(kept: KeptBoard, characters: Characters, pictures: Toke
   const unreadBy = (from: Listener, read: number): Change[] | null => {
     const first = history[0];
     if (first && history.length >= HISTORY_MAX && read < first.n) return null;
-    return history.filter((one) => one.n > read && (one.only ? one.only === from.cid : one.cid !== from.cid));
+    const begin = history.findLastIndex(({ n }) => n <= read) + 1;
+    return history.slice(begin).filter((one) => (one.only ? one.only === from.cid : one.cid !== from.cid));
   };
 
   const note = (change: Change) => {
@@ -204,11 +207,13 @@ export function openPost(kept: KeptBoard, characters: Characters, pictures: Toke
         order: refreshesOrder ? visibleOrder(board, owns) : null,
       };
     };
+    const secrets = secretsOf(board);
     for (const to of relay().listeners()) {
       if (to === from) continue;
-      const view = viewOf(to.guest);
-      const { seen, order } = views.get(view) ?? lookAs(to.guest);
-      views.set(view, { seen, order });
+      const view = viewOf(to.guest, secrets);
+      const look = views.get(view) ?? lookAs(to.guest);
+      views.set(view, look);
+      const { seen, order } = look;
       if (seen) relay().send(to, n, from.cid, seen);
       if (order) relay().send(to, orderN, SERVER, order);
     }
