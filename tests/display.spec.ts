@@ -203,6 +203,52 @@ test("toggles the grid by a key, and not for the players", async ({ open, table 
   ]);
 });
 
+test("shows handouts, aims and pings that are for the table, and keeps a hidden creature's aim to itself", async ({
+  open,
+}) => {
+  const minis = [token("ogre"), token("spy", { gx: 8.5, hidden: true })];
+  const page = await display(open, { minis });
+  const card = page.getByRole("dialog", { name: "Handout: A letter" });
+  const letter = { t: "handout:show", id: "h1", title: "A letter", text: "Meet me at the mill." };
+  await say(page, { ...letter, to: "both", quiet: true });
+  await say(page, { ...letter, to: "phones" });
+  await expect(card).toHaveCount(0);
+  await say(page, { ...letter, to: "table" });
+  await say(page, { ...letter, text: "Meet me at the bridge.", to: "table", quiet: true });
+  await expect(card).toContainText("Meet me at the bridge.");
+  await say(page, { t: "handout:revoke", id: "h2" });
+  await expect(card).toBeVisible();
+  await say(page, { t: "handout:revoke", id: "h1" });
+  await expect(card).toHaveCount(0);
+
+  const aimFrom = async (gx: number) => {
+    await say(page, { t: "aim:set", at: { gx, gy: 5.5, cells: 1 }, rings: [{ ft: 30, dashed: false }] });
+    return page.evaluate(() => __jw.aim?.at.gx ?? null);
+  };
+  expect([await aimFrom(5.5), await aimFrom(8.5)]).toEqual([5.5, null]);
+  await say(page, { t: "ping", gx: 2, gy: 3 });
+  const mark = await page.getByRole("status", { name: "DM ping" }).boundingBox();
+  expect(mark).toMatchObject({ x: 60, y: 100, width: 40 });
+});
+
+test("keeps the recording badge when an older answer says that nothing is recorded", async ({ open, table }) => {
+  let asked = 0;
+  table.intercept(({ path }) => {
+    if (path !== "/api/recording/status") return undefined;
+    asked++;
+    return { wait: 1500, refuse: { status: 200, body: { state: "stopped" } } };
+  });
+  const page = await open(`/table.html?key=${table.dmKey}`);
+  await expect.poll(() => page.evaluate(() => __jw.bus.linkState())).toBe("up");
+  await expect.poll(() => asked).toBeGreaterThan(0);
+  table.tell({ t: "cc:rec", state: "recording", notice: true });
+  await expect(page.getByText("This session is being recorded")).toBeVisible();
+  await page.waitForTimeout(1800);
+  await expect(page.getByText("● REC")).toBeVisible();
+  table.tell({ t: "cc:rec", state: "stopped" });
+  await expect(page.locator("#ccRecBadge")).toBeHidden();
+});
+
 test("shows the world map, and asks again for one that did not load", async ({ open }) => {
   const page = await display(open, {}, { expects: [...NO_TABLE, /worldmap/, /world map unavailable/] });
   let isThere = false;
