@@ -9,6 +9,7 @@ import { BOARD_TYPES, subjectOf } from "../src/core/bus/messages";
 import type { BusMessage, MessageType, NoticeFields } from "../src/core/bus/types";
 import type { KeptBoard } from "./board";
 import type { Characters } from "./characters";
+import type { Handouts } from "./handouts";
 import type { Guest } from "./keys";
 import { checkPlayerPost } from "./playerposts";
 import { type Listener, type Relay, SERVER } from "./relay";
@@ -128,7 +129,12 @@ export interface Post {
 
 const DONE = Promise.resolve();
 
-export function openPost(kept: KeptBoard, characters: Characters, pictures: TokenPictures, relay: () => Relay): Post {
+export function openPost(
+  kept: KeptBoard,
+  characters: Characters,
+  { pictures, handouts }: { pictures: TokenPictures; handouts: Handouts },
+  relay: () => Relay,
+): Post {
   const ids = new Set<string>();
   const history: Change[] = [];
   let boards = new Map<string, BusMessage>(); // the whole board as it is now, for each view
@@ -289,7 +295,7 @@ export function openPost(kept: KeptBoard, characters: Characters, pictures: Toke
       if (CHANGES.has(msg.t)) return taken(takeChange(from, msg, read));
       if (msg.t === "state:req" && kept.isKnown()) relay().catchUp(from);
       else pass(from, msg);
-      return taken();
+      return taken(handouts.hear(msg));
     },
 
     tell: (msg, to = () => true) => relay().tell(SERVER, msg, to),
