@@ -544,7 +544,7 @@ const textOf = (c: object): string => JSON.stringify(plain(c));
 
 /** What is wrong, in words; empty when every screen, every copy and the table agree with what was done. */
 function faults(run: Run): string[] {
-  const { world, deeds, heroes, things } = run;
+  const { world, deeds, heroes } = run;
   const found: string[] = [...new Set(run.wrong)];
   const stored = [...world.sheets.values()];
   for (const { app, device } of world.devices.flatMap(({ screens }) => screens)) {
