@@ -5,6 +5,7 @@ import type { Characters, Refused } from "../../server/characters";
 import type { CharacterRecord } from "../../src/character/types";
 import type { BusMessage, LinkState, MessageHandler } from "../../src/core/bus/types";
 import { mulberry } from "../../src/core/geo";
+import type { TransferRequest } from "../../src/player/pack/give";
 import { bundle } from "./bundle";
 import { databaseOf } from "./database";
 
@@ -48,6 +49,7 @@ export const readFile = async () => { throw Object.assign(new Error("no file"), 
 const openWindow = await bundle<Window>("tests/simulation/window.ts", GLOBALS, {
   "core/bus/bus": "export const createBus = () => globalThis.bus;",
   "player/pack/arrival": "export const showArrival = () => {};",
+  "player/pack/undobar": "export const showUndoBar = () => {}; export const hideUndoBar = () => {};",
 });
 const { openCharacters } = (
   await bundle<typeof import("../../server/characters")>("server/characters.ts", [], { "node:fs/promises": NO_DISK })
@@ -174,6 +176,8 @@ export interface World {
   sheets: Map<string, CharacterRecord>; // what the table holds, whoever it belongs to; alone, what the device does
   devices: Device[];
   wire: Wire;
+  /** What the table answers to a gift between players. */
+  transfer: (device: string, body: TransferRequest) => Promise<{ status: number; body: string }>;
   leaving: number; // how often players leave a character that is not saved when they are asked
   dm: Screen; // a window that only lends its modules to the DM
   note: (what: string) => void; // for whoever reads how a run went
@@ -234,6 +238,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
       const claimed = await characters.claim(given.id, device);
       return claimed.ok ? { status: 200, body: "{}" } : refusal(claimed);
     }
+    if (url === "/api/transfer") return world.transfer(device, given);
     if (body) {
       const saved = await characters.save(given.id, given.data, device, given.create === true);
       if (!saved.ok) return refusal(saved);
@@ -261,6 +266,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
     sheets: new Map(),
     devices,
     wire: "good",
+    transfer: async () => ({ status: 404, body: "{}" }),
     leaving: 0.8,
     dm: null as unknown as Screen,
     onSave: () => {},
