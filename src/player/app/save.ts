@@ -83,6 +83,18 @@ export function noteDeath(cause: "saves" | "massive"): void {
 
 // ---------------------------------------------------------------- what the table changes
 
+/** The open character in each state that its saving compares: what is taken from it must be there in all of them. */
+export function openStates(): CharacterRecord[] {
+  const life = open();
+  return life ? [life.record, ...(life.base ? [life.base] : []), ...life.sent.map(({ data }) => data)] : [];
+}
+
+/** To be told of a grant that is left to the stored sheet: what this page holds is behind it. */
+export function grantMissed({ to, rev }: ItemGrant): void {
+  expectRevision(to, rev);
+  void catchUp(open()); // with unsaved edits, their save finds out
+}
+
 /**
  * To be told of every grant put on the open sheet, so that merging never takes it for the player's own edit: `apply` does to
  * a copy what was done to the sheet.

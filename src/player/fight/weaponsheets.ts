@@ -147,20 +147,19 @@ const PROFICIENCY: Choices<WeaponRow["prof"]> = [
   ["no", "No"],
 ];
 
-/** What a row comes to, with the style bonuses that the numbers already hold. */
-function liveWords(s: Sheet, row: WeaponRow): string {
+/** What a row comes to, with the style bonuses that the numbers already hold. No figure breaks off from its word. */
+function liveWords(s: Sheet, row: WeaponRow): (HTMLElement | string)[] {
   const n = computeAttack(s, row);
   const proficient = n.prof ? ` + prof ${s.prof}` : " · not proficient";
-  return [
+  const facts = [
     `attack ${fmtMod(n.atk)}`,
     `damage ${damageText(n.dmgExpr)}`,
     n.thrownExpr && `thrown ${n.thrownExpr}`,
     n.versatile && `versatile ${n.altDice}`,
     `${n.abil.toUpperCase()} ${fmtMod(n.abilMod)}${proficient}`,
     ...n.styles.map(({ text }) => text),
-  ]
-    .filter(Boolean)
-    .join("  ·  ");
+  ].filter((fact) => typeof fact === "string");
+  return facts.flatMap((fact, i) => [i ? "  ·  " : "", el("span", fact.length > 30 ? null : "whole", fact)]);
 }
 
 /** Opens a row's editor; `isNew` only changes its title. */
@@ -172,7 +171,7 @@ export function weaponEditor(s: Sheet, row: WeaponRow, onChange: () => void, isN
     const change = (how: (w: WeaponRow) => void) => {
       how(row);
       commit();
-      shown.textContent = liveWords(s, row);
+      shown.replaceChildren(...liveWords(s, row));
       onChange();
     };
 
@@ -263,6 +262,6 @@ export function weaponEditor(s: Sheet, row: WeaponRow, onChange: () => void, isN
     const foot = el("div", "foot live");
     foot.append(shown, button("Remove weapon", remove, "danger"), button("Done", done, "primary"));
     body.append(labelled(nameField), two, three, traits, ranged, foot);
-    shown.textContent = liveWords(s, row);
+    shown.replaceChildren(...liveWords(s, row));
   });
 }
