@@ -23,8 +23,10 @@ export default defineConfig(({ mode }) => {
           // Without hashes: the offline copy versions the files as a whole, and the server answers with entity tags.
           entryFileNames: `${scripts}[name].js`,
           chunkFileNames: `${scripts}js/shared/[name].js`,
-          assetFileNames: ({ originalFileNames: [from = ""], names: [name = ""] }) =>
-            from.startsWith("styles/") ? from : name,
+          assetFileNames: ({ originalFileNames: [from = ""], names: [name = ""] }) => {
+            if (from.startsWith("styles/")) return from;
+            return name.endsWith(".css") ? `styles/rooms/${name}` : name; // what a module brings along
+          },
         },
       },
     },

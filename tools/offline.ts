@@ -25,6 +25,9 @@ function namedIn(path: string, text: string): string[] {
   return names ? [...text.matchAll(names)].map(([, name = ""]) => new URL(name, `http://site${path}`).pathname) : [];
 }
 
+/** The style sheets that a module brings along. */
+const sheetsOf = (chunk: Rolldown.OutputChunk) => chunk.viteMetadata?.importedCss ?? [];
+
 /** The offline copy's version for a site that is built, and its script with that and the list of its files in front. */
 export function offlineCopy(script: string, site: string, bundle: Rolldown.OutputBundle) {
   const digest = createHash("sha256").update(script);
@@ -36,7 +39,7 @@ export function offlineCopy(script: string, site: string, bundle: Rolldown.Outpu
     const chunk = bundle[file.slice(1)];
     const next =
       chunk?.type === "chunk"
-        ? [...chunk.imports, ...chunk.dynamicImports].map((name) => `/${name}`)
+        ? [...chunk.imports, ...chunk.dynamicImports, ...sheetsOf(chunk)].map((name) => `/${name}`)
         : namedIn(file, content.toString("utf8"));
     for (const name of next) shell.add(name);
   }

@@ -345,7 +345,7 @@ export interface ItemRow extends CatalogueRow {
   type_code?: string | null; // "M", "R" ranged, "A", "LA", "MA", "HA", "S", "G", "WD", …
   rarity?: string | null; // "none" for mundane gear, "common", "very rare", …
   magic?: boolean | null;
-  attunement?: boolean | string | null; // requires attunement; an older copy may hold the words: use `attunes`
+  attunement?: boolean | string | null; // requires attunement; an older copy may hold the words: use `needsAttunement` of rules/tables/items
   attunement_note?: string | null; // by whom: "by a spellcaster"
   value_gp?: number | null; // price in gold pieces, may be a fraction
   weight?: number | null; // pounds for one

@@ -16,7 +16,7 @@ export interface TextFile {
 export const MAX_CHARACTER_FILE = 4 * 1024 * 1024;
 
 /** The longest picture that a file may bring, as a data URL. */
-const MAX_PORTRAIT = 229_376;
+export const MAX_PORTRAIT = 229_376;
 const PORTRAIT = /^data:image\/(?:png|jpeg|webp|gif);base64,[A-Za-z0-9+/=]*$/;
 
 /** The record as a file named after its id; the text ends in one line feed. */

@@ -4,6 +4,16 @@ import type { CharacterRecord } from "./types";
 
 const opened = (stored: object) => migrate(structuredClone({ id: "rook", ...stored }));
 
+const carried = (fields: object) => ({
+  name: "Rope",
+  qty: 1,
+  equipped: false,
+  attuned: false,
+  note: "",
+  item: {},
+  ...fields,
+});
+
 test("a new character is unnamed until it has a name", () => {
   const nobody = blankCharacter();
   expect([nobody.id, nobody.name, nobody.level]).toEqual(["unnamed", "", 1]);
@@ -47,7 +57,16 @@ test.each([
     { charOptions: [{ name: " " }, "x", { name: "Boon", source: 5, type: "EB" }] },
     { charOptions: [{ name: "Boon", type: "EB" }] },
   ],
-  ["coins are counts", { coins: { gp: -5, sp: "3" } }, { coins: { gp: 0, sp: 0, cp: 0, ep: 0, pp: 0 } }],
+  [
+    "coins are counts",
+    { coins: { gp: -5, sp: "3", cp: 3.9, pp: 1e12 } },
+    { coins: { gp: 0, sp: 0, cp: 3, ep: 0, pp: 9_999_999 } },
+  ],
+  [
+    "what is carried has a name and counts",
+    { inventory: [{ qty: 2 }, carried({ qty: 12000, chargesUsed: 2.7 }), carried({ qty: 0, chargesUsed: 0 })] },
+    { inventory: [carried({ qty: 9999, chargesUsed: 2 }), carried({ qty: 1 })] },
+  ],
   ["a pick of unknown source stays", { choices: { "feat:x:0": ["Odd"] } }, { choices: { "feat:x:0": ["Odd"] } }],
   [
     "maps that are lists would be lost on saving",
@@ -62,7 +81,7 @@ test.each([
   [
     "odd values in what the sheet reads",
     { armor: {}, feats: ["Alert", null], skills: [["arcana"]], inventory: [null, { name: "Rope", qty: {}, item: 1 }] },
-    { armor: "none", feats: ["Alert"], skills: [], inventory: [{ name: "Rope", qty: 1, item: {} }] },
+    { armor: "none", feats: ["Alert"], skills: [], inventory: [carried({})] },
   ],
 ])("%s", (_, stored, expected) => {
   expect(opened(stored)).toMatchObject(expected);

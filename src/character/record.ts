@@ -4,6 +4,7 @@ import type { AbilityMap } from "../catalogue/rows";
 import { asText } from "../core/geo";
 import { editionFromPicks, normalizeCharacterClasses } from "./charmodel";
 import { slug } from "./file";
+import { repairGear } from "./gear";
 import { normalizeSpellStore, SPELL_LISTS } from "./spellstore";
 import type { CharacterRecord, Story } from "./types";
 import { isRecord, wholeNumber } from "./values";
@@ -91,10 +92,7 @@ export function migrate(stored: { id: string }): CharacterRecord {
   repairHitPoints(c.hp as Loose);
   c.charOptions = (c.charOptions as unknown[]).filter(isCharOption).map(repairCharOption);
   c.weapons = (c.weapons as unknown[]).filter(isRecord);
-  c.inventory = (c.inventory as unknown[]).filter(isRecord).map(repairEntry);
-  const coins = c.coins as Loose;
-  for (const kind of ["cp", "sp", "ep", "gp", "pp"]) if (!isCount(coins[kind])) coins[kind] = 0;
-  return normalizeStory(c as unknown as CharacterRecord);
+  return normalizeStory(repairGear(c as unknown as CharacterRecord));
 }
 
 /** Members that hold a list or a map. Anything else there would stop every screen that reads them, or be lost on saving. */
@@ -151,14 +149,6 @@ function repairSpells(spells: Loose): void {
   if (typeof spells.swaps !== "number") spells.swaps = 0;
   normalizeSpellStore(spells);
   for (const list of SPELL_LISTS) spells[list] = (spells[list] as unknown[]).filter(isText);
-}
-
-/** An entry of the Pack, as far as its weight and its effect on the sheet are read from it. */
-function repairEntry(entry: Loose): Loose {
-  entry.name = asText(entry.name);
-  if (typeof entry.qty !== "number") entry.qty = wholeNumber(entry.qty, 1);
-  if (!isRecord(entry.item)) entry.item = {};
-  return entry;
 }
 
 function repairHitPoints(hp: Loose): void {

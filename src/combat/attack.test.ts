@@ -12,6 +12,7 @@ const maths = (style: Partial<StyleBonus> = {}) =>
   attackMaths({
     tableCol: (cls, label, level) => cls?.table?.columns?.find((c) => c.label === label)?.values[level - 1] ?? null,
     featureOwner: (s, f) => s.classEntries.find((entry) => entry.name === f.src) ?? null,
+    wearingArmor: () => false,
     styleAttackBonus: () => ({ ...NO_STYLE, ...style }),
   });
 

@@ -5,6 +5,7 @@ import type { WeaponRow } from "../character/types";
 import { asText } from "../core/geo";
 import type { StyleBonus, StylePart } from "../rules/effects";
 import type { Sheet, SheetClassEntry, SheetFeature } from "../rules/types";
+import { featureRule } from "./features";
 import { listOf, signed } from "./options";
 
 /** One weapon row worked out for one sheet. */
@@ -43,6 +44,7 @@ export interface AttackRules {
   tableCol: (cls: ClassRow | null | undefined, label: string, level: number) => TableCell; // a class table's cell
   featureOwner: (s: Sheet, f: SheetFeature) => SheetClassEntry | null; // the class that gave a feature
   styleAttackBonus: (s: Sheet, w: WeaponRow) => StyleBonus; // what fighting styles add
+  wearingArmor: (ch: Sheet["char"]) => boolean; // body armour, of any kind
 }
 
 /** The maths that needs the character rules. Dice are null where there are none. */
@@ -189,14 +191,19 @@ export function attackMaths(rules: AttackRules): AttackMaths {
     const feature = listOf(s.features).find((f) => asText(f?.name).trim().toLowerCase() === asked);
     if (!feature) return null;
     const owner = rules.featureOwner(s, feature);
-    return colDice(owner?.def ?? s.cls, [feature.name], Math.max(1, owner?.level ?? s.level));
+    return colDice(
+      owner?.def ?? s.cls,
+      featureRule(feature.name)?.columns ?? [feature.name],
+      Math.max(1, owner?.level ?? s.level),
+    );
   };
 
   const computeAttack: AttackMaths["computeAttack"] = (s, w) => {
     const finesse = has(w, "finesse");
     const versatile = has(w, "versatile") && Boolean(w.dmg2);
     const artsDie = monkDie(s);
-    const monk = artsDie !== null && isMonkWeapon(w, s);
+    const encumbered = s.shieldFx?.on || rules.wearingArmor(s.char); // Martial Arts need free limbs
+    const monk = artsDie !== null && !encumbered && isMonkWeapon(w, s);
     const artsOr = (dice: string) => (monk && facesOf(artsDie) > facesOf(dice) ? artsDie : dice);
 
     const { str = 0, dex = 0 } = s.mods;
@@ -211,8 +218,8 @@ export function attackMaths(rules: AttackRules): AttackMaths {
 
     const style = rules.styleAttackBonus(s, w);
     const grip2 = versatile && Boolean(w.grip2) && !s.shieldFx?.on;
-    const oneHand = w.dmg1 || "";
-    const held = grip2 ? (w.dmg2 ?? "") : oneHand;
+    const oneHand = `${w.dmg1 ?? ""}`; // a row from elsewhere may hold a number
+    const held = grip2 ? `${w.dmg2 ?? ""}` : oneHand;
     const dice = artsOr(held);
     const dmgMod = abilMod + whole(w.dmgBonus) + style.dmg - style.thrownOnly;
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { acBonus, buffFor, markDice, parseTargets, turnMarksEnding } from "./buffs";
+import { acBonus, buffFor, endsAtStart, markDice, parseTargets, turnMarksEnding } from "./buffs";
 import { mini } from "./combat.fixture";
 
 test.each([
@@ -28,6 +28,8 @@ test("marks of a spell", () => {
 test("what marks add", () => {
   const shielded = mini({ marks: ["Shield of Faith", "haste", "Bane", "Prayed", "BLESS"] });
   expect(acBonus(shielded)).toBe(4);
+  expect(acBonus(mini({ marks: ["Shield"] }))).toBe(5);
+  expect(["Shield", "Dodge", "Ready: Longbow", "Shield of Faith"].map(endsAtStart)).toEqual([true, true, true, false]);
   expect(markDice(shielded)).toEqual([
     { sign: -1, name: "Bane" },
     { sign: 1, name: "Bless" },

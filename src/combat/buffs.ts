@@ -43,6 +43,7 @@ const MARK_AC = new Map([
   ["shield of faith", 2],
   ["haste", 2],
   ["shimmering shield", 2], // a monster's legendary action lays it
+  ["shield", 5], // the reaction
 ]);
 
 /** Marks that add a d4 to attacks and saves, or take one away. */
@@ -53,6 +54,9 @@ const MARK_DIE = new Map<string, { sign: 1 | -1; name: "Bless" | "Bane" }>([
 
 /** Marks that last until the end of their setter's next turn. Others go with its concentration or by hand. */
 const MARK_TURN = new Set(["shimmering shield"]);
+
+/** Marks that last until their bearer's next turn. */
+const MARK_ROUND = /^(?:shield|dodge|ready\b.*)$/i;
 
 const NUMBERS = "one two three four five six seven eight nine ten twelve".split(" ");
 const UP_TO = new RegExp(`\\bup to (${NUMBERS.join("|")}|\\d+) (?:[\\w-]+ )?(?:creatures|targets)\\b`, "i");
@@ -92,6 +96,11 @@ export function markDice(m: Pick<Mini, "marks"> | null | undefined): { sign: 1 |
 /** Whether a mark lasts until the end of its setter's next turn. */
 export function isTurnMark(mark: string): boolean {
   return MARK_TURN.has(mark.toLowerCase());
+}
+
+/** Whether a mark ends when its bearer's turn begins. */
+export function endsAtStart(mark: string): boolean {
+  return MARK_ROUND.test(mark);
 }
 
 /** What ends on the tokens when this creature's turn ends. */

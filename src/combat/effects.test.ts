@@ -60,7 +60,7 @@ test("hits and failed saves read their own part of the text", () => {
   const ghoul =
     "Hit: 9 damage. The target must succeed on a DC 10 Constitution saving throw or be paralyzed for 1 minute.";
   expect(effectsFor(option({ kind: "attack", text: ghoul }))).toEqual({
-    onHit: effectOf({ conds: ["paralyzed"], rounds: 10, saved: true }),
+    onHit: effectOf({ conds: ["paralyzed"], rounds: 10, save: { ability: "con", dc: 10 }, saved: true }),
   });
   const save = "Failure: 10 damage. Success: Half damage. The target is deafened.";
   expect(effectsFor(option({ kind: "save", text: save }))).toEqual({});

@@ -6,6 +6,7 @@ import { CONDS, FX_STYLE_IDS } from "../core/board/limits";
 import type { ConditionId, FxStyle, Mini } from "../core/board/types";
 import type { DamageDice } from "../core/dice";
 import { asText } from "../core/geo";
+import { type HitSave, hitSave } from "./effects/hitsave";
 import { hasCond, type RollMode } from "./modes";
 import { keyOf, listOf, type Option } from "./options";
 
@@ -20,10 +21,14 @@ export interface Effect {
   endInvisible: boolean; // finds a creature that hides
   reveal: boolean; // shows a creature that the players could not see
   then?: { id: ConditionId; rounds: number | null }; // what a second failed save brings when this runs out
-  saved?: true; // of a hit: comes only when the target fails the save that the text names
+  save?: HitSave; // of a hit: the save that its text names, now or at the end of turns
+  saved?: true; // of a hit: comes only when the target fails that save at once
 }
 
-/** When a part of an attack's damage counts. `ask` leaves it to the DM; `sneak` is for the Sneak Attack rules. */
+/**
+ * When a part of an attack's damage counts. `ask` leaves it to the DM, `sneak` is for the Sneak Attack rules, and `save` counts
+ * when the target fails the save of `onHit`.
+ */
 export type DamageWhen =
   | "hands"
   | "adv"
@@ -33,12 +38,14 @@ export type DamageWhen =
   | "self:bloodied"
   | "self:healthy"
   | "sneak"
+  | "save"
   | "ask";
 
 /** Damage that counts only under a condition, added to a hit. */
 export interface DamageRider extends DamageDice {
   label: string; // the condition in the text's words, at most 60 characters
   when: DamageWhen; // the condition
+  half?: true; // with "save": a successful save takes half
 }
 
 /** Damage to deal instead of a group. */
@@ -124,7 +131,7 @@ export function parseEffect(text: string, duration?: string | null): Effect | nu
     const conds = second && second !== first ? [first, second] : [first];
     const rounds = lastingOf(sentenceAt(t, found.index), duration);
     const effect = effectOf({
-      conds,
+      conds: first === "grappled" ? [...new Set([...conds, ...whileHeld(t)])] : conds,
       choose: conds.length > 1 && (found[2] ?? found[5])?.toLowerCase() === "or",
       esc: Number(/\bescape DC (\d+)/i.exec(t)?.[1] ?? 0),
       rounds,
@@ -134,6 +141,17 @@ export function parseEffect(text: string, duration?: string | null): Effect | nu
     return then ? { ...effect, then } : effect;
   }
   return null;
+}
+
+const HELD = new RegExp(`\\b(?:is|has the) ((?:(?:${ANY})(?:, and |, | and )?)+)`, "gi");
+
+/** What a grappled creature suffers besides: "Until this grapple ends, it is restrained." */
+function whileHeld(t: string): ConditionId[] {
+  const sentences = t.split(/\.(?= |$)/).filter((sentence) => /\buntil (?:this|the) grapple ends\b/i.test(sentence));
+  const found = sentences.flatMap((sentence) =>
+    [...sentence.matchAll(HELD)].flatMap(([, list]) => list!.split(/, | and /)),
+  );
+  return found.flatMap((word) => conditionId(word.replace(/^and /, "").trim()) ?? []);
 }
 
 /** "…succeed on a DC 16 Wisdom saving throw against this magic or be charmed": no condition for the effect. */
@@ -172,8 +190,8 @@ export function roundsOf(text: string | null | undefined): number | null {
   return minutes ? Math.min(99, 10 * Number(minutes)) : null;
 }
 
-/** What an option does on a hit or a failed save; empty when nothing. */
-export function effectsFor(opt: Option, spell?: SpellRow | null): Pick<Option, "onHit" | "onFail"> {
+/** What an option does on a hit or a failed save; empty when nothing. `dc` is that of a spell's caster. */
+export function effectsFor(opt: Option, spell?: SpellRow | null, dc?: number | null): Pick<Option, "onHit" | "onFail"> {
   const known = EFFECTS.get(keyOf(opt.name));
   if (known?.onHit || known?.onFail) {
     return {
@@ -185,10 +203,11 @@ export function effectsFor(opt: Option, spell?: SpellRow | null): Pick<Option, "
   const read = (part: string) => parseEffect(part, spell?.duration);
   if (opt.kind === "attack") {
     const hit = after(text, /Hit:\s*/i);
-    const onHit = read(hit);
+    const save = hitSave(hit, spell ? dc : null);
+    const onHit = read(hit) ?? (save && !spell && effectOf({})); // what a spell does then stays with the DM
     if (!onHit) return {};
     const isOutright = read(hit.split(/\bsaving throw\b/i, 1)[0]!);
-    return { onHit: isOutright ? onHit : { ...onHit, saved: true } };
+    return { onHit: { ...onHit, ...(save && { save }), ...(!isOutright && { saved: true }) } };
   }
   if (opt.kind === "save") {
     const onFail = read(after(text, /Failure:/i).split(/Success:/i, 1)[0]!);

@@ -1,11 +1,16 @@
 // What a monster can do, read from its stat block in either printing.
 
-import type { AbilityKey, MonsterAttackRow, MonsterRow, TraitRow } from "../catalogue/rows";
+import type { AbilityKey, MonsterAttackRow, MonsterRow, SpellRow, TraitRow } from "../catalogue/rows";
 import { isRecord } from "../core/board/read";
+import type { DamageDice } from "../core/dice";
 import { asText } from "../core/geo";
 import { effectsFor, splitDamage } from "./effects";
+import { savedRiders } from "./effects/hitsave";
+import { FEATURES, scriptKey } from "./features";
 import { parseAdvIf } from "./modes";
+import { healingParts, legendaryParts } from "./monsteroptions/borrowed";
 import { multiattackCount, proseMultiattack } from "./monsteroptions/multiattack";
+import { reachOf } from "./monsteroptions/reach";
 import {
   classifyFeature,
   damageGroups,
@@ -14,17 +19,15 @@ import {
   type OptionCost,
   type OptionSlot,
   plainName,
-  SCRIPTED,
-  scriptKey,
   slotFromCastingTime,
   slug,
   uniqueIds,
   withStandard,
 } from "./options";
 import { parseRange } from "./range";
-import { type SpellContext, spellOption } from "./spelloptions";
+import { damageModFrom, healFrom, type SpellContext, spellOption } from "./spelloptions";
 
-export { multiattackCount, proseMultiattack };
+export { legendaryParts, multiattackCount, proseMultiattack };
 
 /** What an action's name begins with when it is no plain action. */
 const PREFIXES: readonly (readonly [string, OptionSlot])[] = [
@@ -48,7 +51,7 @@ export function monsterOptions(monster: MonsterRow | null | undefined, ctx?: Spe
   const traits = recordsOf(monster.traits_list).flatMap((trait) => traitOption(trait, grants));
   const spells = listOf(monster.spells_known).flatMap((name) => monsterSpell(asText(name), monster, ctx));
   const list = [...actions, ...traits, ...spells];
-  legendaryParts(list);
+  legendaryParts(list, (name) => castBy(monster, name, ctx));
   shareBreaths(list);
   return withStandard(uniqueIds(withMultiattack(list, monster.actions)), grants);
 }
@@ -71,10 +74,11 @@ function actionOption(row: MonsterAttackRow, grants: string[]): Option {
     name,
     slot: slotByName(name, prefixSlot),
     kind: row.kind === "attack" || row.kind === "save" ? row.kind : "effect",
-    range: parseRange(text),
+    range: null,
     dmg: damageGroups(row.dmg),
     text,
   };
+  Object.assign(opt, opt.kind === "attack" ? { range: parseRange(text) } : reachOf(text));
   if (typeof row.hit === "number") opt.hit = row.hit;
   const dc = isRecord(row.dc) ? row.dc : { val: row.dc, abil: null };
   if (typeof dc.val === "number") opt.dc = dc.val;
@@ -83,6 +87,7 @@ function actionOption(row: MonsterAttackRow, grants: string[]): Option {
   splitAttack(opt);
   const advIf = parseAdvIf(text);
   if (advIf) opt.advIf = advIf;
+  healingParts(opt);
   monsterGrants(opt, grants);
   Object.assign(opt, effectsFor(opt));
   addLimits(opt, full, plain);
@@ -120,11 +125,14 @@ function addLimits(opt: Option, full: string, plain: string): void {
 
 /** Parts an attack's damage into what every hit deals, alternatives and riders. A save deals all of its groups. */
 function splitAttack(opt: Option): void {
-  if (opt.kind !== "attack" || opt.dmg.length < 2) return;
-  const { dmg, alts, riders } = splitDamage(opt.text, opt.dmg);
+  if (opt.kind !== "attack") return;
+  const saved = savedRiders(opt.text.split(/Hit:\s*/i).at(-1)!);
+  const isSaved = (group: DamageDice) => saved.some(({ dice, type }) => dice === group.dice && type === group.type);
+  const dealt = opt.dmg.filter((group, i) => i === 0 || !isSaved(group));
+  const { dmg, alts, riders } = splitDamage(opt.text, dealt);
   opt.dmg = dmg;
   if (alts.length) opt.alts = alts.map(({ src: _, ...alt }) => alt);
-  if (riders.length) opt.riders = riders.map(({ src: _, ...rider }) => rider);
+  if (riders.length || saved.length) opt.riders = [...riders.map(({ src: _, ...rider }) => rider), ...saved];
 }
 
 const TAKES =
@@ -134,7 +142,7 @@ const TAKES =
 function monsterGrants(opt: Option, grants: string[]): void {
   const key = scriptKey(plainName(opt.name));
   const byText = opt.slot === "bonus" && opt.kind === "effect" ? TAKES.exec(opt.text)?.[1] : undefined;
-  const granted = (key && SCRIPTED[key].grants) || byText?.toLowerCase().match(/dash|disengage|hide/g);
+  const granted = (key && FEATURES[key].grants) || byText?.toLowerCase().match(/dash|disengage|hide/g);
   if (!granted) return;
   grants.push(...granted);
   opt.slot = "passive";
@@ -147,12 +155,12 @@ function traitOption(trait: TraitRow, grants: string[]): Option[] {
   if (!trait.name) return [];
   const text = asText(trait.text);
   const key = scriptKey(plainName(trait.name));
-  const script = key ? SCRIPTED[key] : null;
+  const script = key ? FEATURES[key] : null;
   grants.push(...(script?.grants ?? []));
   const slot = script?.slot ?? classifyFeature(text);
   if (slot === "passive" && !key) return [];
   const id = `f:${slug(plainName(trait.name))}`;
-  const opt: Option = { id, name: asText(trait.name), slot, kind: "effect", range: parseRange(text), dmg: [], text };
+  const opt: Option = { id, name: asText(trait.name), slot, kind: "effect", ...reachOf(text), dmg: [], text };
   return [key ? { ...opt, scripted: key } : opt];
 }
 
@@ -176,8 +184,38 @@ function monsterSpell(name: string, monster: MonsterRow, ctx: SpellContext | nul
   const slot = stated ?? (block?.shows === "trait" ? (own ?? "action") : (block?.shows ?? "action"));
   const cost = stated === "legendary" ? { la: Number(/\bcosts? (\d+)/i.exec(often)?.[1] ?? 1) } : null;
   const limit = spellLimit(name, often, block?.shows === "trait" ? block.label : "") ?? cost;
-  const { spell_atk: hit, spell_dc: dc } = monster;
-  return [spellOption(name, spell, slot, hit, dc, limit && { cost: limit }, monster)];
+  return [cast(name, spell, slot, monster, limit && { cost: limit })];
+}
+
+/** A spell with the creature's numbers. */
+function cast(
+  name: string,
+  spell: SpellRow | null,
+  slot: OptionSlot,
+  monster: MonsterRow,
+  extra?: Partial<Option> | null,
+): Option {
+  const { spell_dc: dc } = monster;
+  // A stat block that casts no attack by its own list prints the DC only.
+  const hit = monster.spell_atk ?? (typeof dc === "number" ? dc - 8 : null);
+  const opt = spellOption(name, spell, slot, hit, dc, extra, monster);
+  const mod = castingMod(monster);
+  if (!healFrom(opt, spell, mod)) damageModFrom(opt, spell, mod);
+  return opt;
+}
+
+/** The modifier of the ability that a stat block casts with; 0 when it names none. */
+function castingMod(monster: MonsterRow): number {
+  const headers = recordsOf(monster.spell_blocks).map((block) => asText(block.header));
+  const ability = /\b(?:ability is|using) (int|wis|cha)/i.exec(headers.join(" "))?.[1]?.toLowerCase();
+  const score = ability && monster[ability as AbilityKey];
+  return typeof score === "number" ? Math.floor((score - 10) / 2) : 0;
+}
+
+/** A spell that one of the creature's actions casts. */
+function castBy(monster: MonsterRow, name: string, ctx: SpellContext | null | undefined): Option | null {
+  const spell = ctx?.spellLookup?.(name) ?? null;
+  return spell && cast(spell.name, spell, "action", monster);
 }
 
 /** The block of a stat block that lists a spell, with the label of its line. */
@@ -188,7 +226,10 @@ function blockOf(name: string, monster: MonsterRow): { shows: "trait" | OptionSl
       return { shows, label: "" };
     }
     for (const line of listOf(block.lines)) {
-      if (typeof line === "string" || !listOf(line?.spells).some((listed) => sameText(plainName(listed), name)))
+      if (
+        typeof line === "string" ||
+        !listOf(line?.spells).some((listed) => sameText(plainName(listed).replace(/\*+$/, ""), name))
+      )
         continue;
       return { shows, label: asText(line.label) };
     }
@@ -204,37 +245,7 @@ function spellLimit(name: string, often: string, label: string): OptionCost | nu
   return slots ? { day: `Level ${level} slots`, max: Number(slots) } : null;
 }
 
-// ---------------------------------------------------------------- legendary actions
-
-/** Completes, in place, legendary actions that make one of the creature's attacks or protect somebody for a turn. */
-export function legendaryParts(list: Option[]): void {
-  for (const opt of listOf(list)) {
-    if (opt.slot !== "legendary" || opt.kind !== "effect" || opt.scripted) continue;
-    const named = /\bmakes? (?:one|an?) ([a-z][^.,;]*?) attack\b/i.exec(opt.text)?.[1];
-    const attack =
-      named && list.find((o) => o.kind === "attack" && o.slot === "action" && sameText(plainName(o.name), named));
-    if (attack) makeAttack(opt, attack);
-    else shieldTarget(opt);
-  }
-}
-
-const ATTACK_PARTS = ["kind", "hit", "range", "advIf", "onHit", "onFail", "critMin", "dmg", "riders", "alts"] as const;
-
-/** The legendary action becomes the attack, at its own price. */
-function makeAttack(opt: Option, attack: Option): void {
-  const parts = ATTACK_PARTS.filter((part) => attack[part] !== undefined).map((part) => [part, attack[part]]);
-  Object.assign(opt, structuredClone(Object.fromEntries(parts)), { attackOf: attack.name });
-}
-
-function shieldTarget(opt: Option): void {
-  const dice = /\bgains? (?:\d+ \()?(\d+d\d+(?: ?[-+] ?\d+)?)\)? temporary hit points\b/i.exec(opt.text)?.[1];
-  const armours = /\bAC increases by \d\b/i.test(opt.text);
-  if (!dice && !armours) return;
-  if (dice) opt.tempHp = dice.replace(/\s+/g, "");
-  if (armours) opt.mark = plainName(opt.name);
-  opt.targets = 1;
-  opt.range ??= { self: true };
-}
+// ---------------------------------------------------------------- several at once
 
 /** A dragon with two breath weapons recharges them together: after either it can use neither. */
 function shareBreaths(list: readonly Option[]): void {

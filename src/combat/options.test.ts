@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import { option } from "./combat.fixture";
+import { scriptKey } from "./features";
 import {
   attacksPerAction,
   classifyFeature,
   plainName,
-  scriptKey,
   signed,
   slotFromCastingTime,
   slug,

@@ -17,6 +17,7 @@ test.each([
 test("exhaustion takes 2 a level, and a roll needs a die", () => {
   expect([attack({ hit: 5 }, {}, 10, "", 3).total, attack({ hit: 5 }, {}, 10, "", 9).total]).toEqual([9, 3]);
   expect(() => attack({ hit: 5 }, {}, [0, 25])).toThrow("no d20 face");
+  expect(attack({ hit: 5 }, { ac: 16 }, 10, "", 0, 18)).toMatchObject({ hit: true, total: 18, nat: 10 });
 });
 
 const slashing = (dice: string, label?: string) => ({ dice, type: "Slashing", ...(label && { label }) });
@@ -29,6 +30,9 @@ test("a critical hit doubles the dice and nothing else", () => {
     lines: ["slashing 19"],
     dice: ["2d10[3,4]+8 slashing", "4 slashing (fist)"],
   });
+  // A phone may have rolled before anybody knew whether the hit is critical.
+  expect(damage([slashing("1d10+8")], [[3]], true).total).toBe(11);
+  expect(damage([slashing("1d10+8")], [[3, 4]]).total).toBe(15);
   expect(() => damage([slashing("2d6")], [[3]])).toThrow("damage group 0 needs 2 faces and got 1");
   expect(damage([slashing("1d4-3")], [[1]]).total).toBe(0);
 });

@@ -65,16 +65,20 @@ function natural(faces: D20Faces, mode: AnyMode): number {
 /** What exhaustion takes from every d20 test. */
 const weariness = (level: number) => 2 * Math.min(6, Math.max(0, Math.trunc(numberOr0(level))));
 
-/** Judges an attack roll. Throws when no face is a d20's. Exhaustion is the attacker's, 0 to 6. */
+/**
+ * Judges an attack roll. Throws when no face is a d20's. Exhaustion is the attacker's, 0 to 6. `rolled` is the total that a
+ * phone worked out, with the dice of Bless and Bane; without it the option's bonus counts.
+ */
 export function attack(
   opt: Pick<Option, "hit" | "critMin">,
   target: { ac?: number | null; acBonus?: number },
   faces: D20Faces,
   mode: AnyMode = "",
   exhaustion = 0,
+  rolled?: number | null,
 ): AttackOutcome {
   const nat = natural(faces, mode);
-  const total = nat + numberOr0(opt?.hit) - weariness(exhaustion);
+  const total = (rolled ?? nat + numberOr0(opt?.hit)) - weariness(exhaustion);
   const crit = nat >= (opt?.critMin || 20);
   const known = typeof target?.ac === "number" ? total >= target.ac + numberOr0(target.acBonus) : null;
   return { hit: crit || (nat === 1 ? false : known), crit, total, nat };
@@ -90,7 +94,10 @@ export function diceCount(groups: readonly DamageDice[], crit = false): number[]
   return listOf(groups).map((group) => termsOf(group).terms.reduce((sum, { n }) => sum + n, 0) * (crit ? 2 : 1));
 }
 
-/** Adds up damage rolls, one list of faces a group. Half for a save comes before resistance. Throws when a group lacks faces. */
+/**
+ * Adds up damage rolls, one list of faces a group. Half for a save comes before resistance. Dice that fell counts as they were
+ * rolled, for a critical hit or not. Throws when a group lacks faces.
+ */
 export function damage(
   groups: readonly LabelledDamage[],
   faces: readonly (readonly number[])[],
@@ -98,15 +105,15 @@ export function damage(
   defences: Defences | null = null,
   half = false,
 ): DamageOutcome {
-  const needed = diceCount(groups, crit);
+  const needed = diceCount(groups);
   const rolled = new Map<string, number>();
   const dice = listOf(groups).map((group, i) => {
     const given = faces?.[i] ?? [];
-    if (given.length < needed[i]!) {
-      throw new Error(`damage group ${i} needs ${needed[i]} faces and got ${given.length}`);
-    }
+    const n = needed[i]!;
+    if (given.length < n) throw new Error(`damage group ${i} needs ${n} faces and got ${given.length}`);
+    const doubled = given.length === 2 * n || (crit && given.length > 2 * n);
     const type = group.type?.toLowerCase() || "untyped";
-    const { sum, text } = addUp(group, given, crit);
+    const { sum, text } = addUp(group, given, doubled);
     rolled.set(type, (rolled.get(type) ?? 0) + sum);
     return `${text} ${type}${group.label ? ` (${group.label})` : ""}`;
   });

@@ -8,7 +8,8 @@ import type { ActResult, ActRoll, AimRing } from "../core/bus/types";
 import { type DamageDice, parseDiceExpr } from "../core/dice";
 import { asText } from "../core/geo";
 import { riderText } from "./effects";
-import { flatValue, listOf, type Option, type OptionSlot, type ScriptKey, signed } from "./options";
+import type { ScriptKey } from "./features";
+import { flatValue, listOf, type Option, type OptionSlot, signed } from "./options";
 import type { AreaSpec, RangeSpec } from "./range";
 import { type CreatureState, canUse, conditionsOf, copyOf, type UseCheck, type UseCost } from "./turn";
 

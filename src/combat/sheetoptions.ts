@@ -6,6 +6,7 @@ import { asText } from "../core/geo";
 import type { Sheet, SheetFeature, SheetResource } from "../rules/types";
 import { type AttackMaths, unarmedWeapon } from "./attack";
 import { effectOf } from "./effects";
+import { FEATURES, type FeatureHolder, type ScriptKey, scriptKey } from "./features";
 import {
   classifyFeature,
   damageGroups,
@@ -13,11 +14,8 @@ import {
   type Option,
   type OptionCost,
   type ResourceCost,
-  SCRIPTED,
-  type ScriptKey,
   type SlotCost,
   type SlotPool,
-  scriptKey,
   signed,
   slotFromCastingTime,
   slug,
@@ -38,7 +36,7 @@ export function sheetOptions(s: Sheet, ch?: CharacterRecord | null, lent?: Sheet
   const character = ch ?? s.char;
   const ctx = lent ?? {};
   const weapons = weaponOptions(s, character, ctx);
-  const { options: features, grants } = featureOptions(s, weapons);
+  const { options: features, grants } = featureOptions(s, weapons, ctx);
   const own = [...weapons, ...stabiliseOptions(character), ...spellOptions(s, character, ctx), ...features];
   return withStandard(uniqueIds(own), grants);
 }
@@ -217,7 +215,11 @@ function spellOptions(s: Sheet, ch: CharacterRecord, ctx: SheetContext): Option[
 
 // ---------------------------------------------------------------- features
 
-function featureOptions(s: Sheet, weapons: readonly Option[]): { options: Option[]; grants: string[] } {
+function featureOptions(
+  s: Sheet,
+  weapons: readonly Option[],
+  ctx: SheetContext,
+): { options: Option[]; grants: string[] } {
   const grants: string[] = [];
   const traits = new Set<string>();
   const options = listOf(s.features).flatMap((feature) => {
@@ -227,8 +229,8 @@ function featureOptions(s: Sheet, weapons: readonly Option[]): { options: Option
     if (feature.kind === "race" && traits.has(key)) return [];
     if (feature.kind === "race") traits.add(key);
     const script = featureKey(feature);
-    if (script) grants.push(...(SCRIPTED[script].grants ?? []));
-    return featureOption(s, feature, script, weapons);
+    if (script) grants.push(...(FEATURES[script].grants ?? []));
+    return featureOption(s, feature, script, weapons, ctx);
   });
   return { options, grants };
 }
@@ -249,8 +251,14 @@ function toldBy(s: Sheet, { name, text }: SheetFeature): string {
     .join("\n");
 }
 
-function featureOption(s: Sheet, feature: SheetFeature, key: ScriptKey | "", weapons: readonly Option[]): Option[] {
-  const script = key ? SCRIPTED[key] : null;
+function featureOption(
+  s: Sheet,
+  feature: SheetFeature,
+  key: ScriptKey | "",
+  weapons: readonly Option[],
+  ctx: SheetContext,
+): Option[] {
+  const script = key ? FEATURES[key] : null;
   const text = feature.text ?? "";
   const opt: Option = {
     id: `f:${slug(feature.name)}`,
@@ -284,6 +292,7 @@ function featureOption(s: Sheet, feature: SheetFeature, key: ScriptKey | "", wea
   if (key) {
     opt.scripted = key;
     if (script?.targets) opt.targets = script.targets;
+    if (script?.heals) opt.dmg = [{ dice: script.heals(holderOf(s, feature, ctx)), type: "healing" }];
     Object.assign(opt, PARTICULARS.get(key)?.(s, feature, weapons));
   }
   return [opt];
@@ -314,9 +323,15 @@ function clericDc(s: Sheet): number {
   return own ?? s.casting?.dc ?? 8 + (s.prof ?? 2) + (s.mods?.wis ?? 0);
 }
 
+/** Who has a feature of a class or subclass, for the feature's own rules. */
+function holderOf(s: Sheet, { name, src }: SheetFeature, ctx: SheetContext): FeatureHolder {
+  const entry = s.classEntries?.find((one) => [one.name, one.def?.name, one.subclass].includes(src));
+  const ed = entry?.def?.edition ?? s.editionRef ?? "classic";
+  return { level: entry?.level || s.level || 1, ed, mods: s.mods ?? {}, die: ctx.featureDice?.(s, name) ?? "" };
+}
+
 /** What some scripted features get beside their row of the table. */
 const PARTICULARS = new Map<ScriptKey, (s: Sheet, f: SheetFeature, weapons: readonly Option[]) => Partial<Option>>([
-  ["second-wind", (s, f) => ({ dmg: [{ dice: `1d10+${classLevel(s, f.src || "Fighter")}`, type: "healing" }] })],
   [
     "flurry",
     (_s, _f, weapons) => {

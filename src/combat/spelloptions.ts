@@ -7,7 +7,8 @@ import type { Sheet } from "../rules/types";
 import { buffFor, parseTargets } from "./buffs";
 import { statblockCantrip } from "./cantrip";
 import { effectOf, effectsFor, sightNeeded } from "./effects";
-import { keyOf, listOf, type Option, type OptionSlot, plainName, SCRIPTED, scriptKey, signed } from "./options";
+import { FEATURES, scriptKey } from "./features";
+import { keyOf, listOf, type Option, type OptionSlot, plainName, signed } from "./options";
 import { parseRange, type RangeSpec } from "./range";
 
 /** What whoever asks for a list of options lends for its spells. */
@@ -75,13 +76,13 @@ export function spellOption(
   }
   const script = scriptKey(plainName(name));
   if (script) {
-    const { kind, effect, ft } = SCRIPTED[script];
+    const { kind, effect, ft } = FEATURES[script];
     opt.scripted = script;
     if (kind) opt.kind = kind;
     if (effect === "teleport" && ft) opt.ft = ft;
   }
   if (spell) {
-    Object.assign(opt, effectsFor(opt, spell));
+    Object.assign(opt, effectsFor(opt, spell, dc));
     if (spell.area?.style) opt.areaStyle = spell.area.style;
     if (sightNeeded(spell)) opt.sight = true;
     addBuff(opt, name, spell);

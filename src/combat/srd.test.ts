@@ -62,6 +62,55 @@ test("no spell that others must fear reaches its caster alone", () => {
 
 // ---------------------------------------------------------------- creatures
 
+const saved = (dice: string, type: string, half = true) => ({ dice, type, when: "save", ...(half && { half }) });
+const asks = (ability: string, dc: number, ...conds: string[]) => ({ conds, save: { ability, dc }, saved: true });
+const heals = (dice: string) => ({ kind: "heal", dmg: [{ dice, type: "healing" }] });
+
+test.each<[creature: string, id: string, expected: object]>([
+  // a save behind the hit
+  ["Wyvern", "m:stinger", { dmg: [{ dice: "2d6+4" }], riders: [saved("7d6", "poison")], onHit: asks("con", 15) }],
+  ["Purple Worm", "m:tail-stinger", { riders: [saved("12d6", "poison")], onHit: asks("con", 19) }],
+  ["Giant Centipede", "m:bite", { riders: [saved("3d6", "poison", false)] }],
+  ["Quasit", "m:claw", { riders: [saved("2d4", "poison", false)], onHit: asks("con", 10, "poisoned") }],
+  ["Dire Wolf", "m:bite", { onHit: asks("str", 13, "prone") }],
+  ["Lich", "m:paralyzing-touch", { onHit: asks("con", 18, "paralyzed") }],
+  ["Werewolf", "m:bite", { onHit: asks("con", 12) }],
+  // a grapple that does more than hold
+  ["Constrictor Snake", "m:constrict", { onHit: { conds: ["grappled", "restrained"], esc: 14 } }],
+  ["Otyugh", "m:tentacle", { onHit: { conds: ["grappled", "restrained"], esc: 13 } }],
+  ["Rug of Smothering", "m:smother", { onHit: { conds: ["grappled", "restrained", "blinded"] } }],
+  ["Giant Crab", "m:claw", { onHit: { conds: ["grappled"] } }],
+  // distances that are no range
+  ["Rust Monster", "m:antennae", { range: { normal: 5 } }],
+  ["Gelatinous Cube", "m:engulf", { range: null }],
+  ["Bulette", "m:deadly-leap", { range: null }],
+  ["Air Elemental", "m:whirlwind", { range: { reach: 0 } }],
+  ["Unicorn", "m:teleport", { range: { normal: 5280 } }],
+  // bursts around a point
+  ["Storm Giant", "m:lightning-strike", { range: { normal: 500 }, area: { shape: "radius", ft: 10 } }],
+  ["Gibbering Mouther", "m:blinding-spittle", { range: { normal: 15 }, area: { shape: "radius", ft: 5 } }],
+  ["Djinni", "m:create-whirlwind", { range: { normal: 120 }, area: { shape: "radius", ft: 5 } }],
+  // one thing or another, and things that are another action of the same creature
+  ["Tarrasque", "m:attack", { name: "Attack (Claw)", attackOf: "Claw", range: { reach: 15 } }],
+  ["Tarrasque", "m:attack-2", { name: "Attack (Tail)", attackOf: "Tail", range: { reach: 20 } }],
+  ["Mummy Lord", "m:attack-2", { attackOf: "Dreadful Glare", kind: "save", slot: "legendary", cost: { la: 1 } }],
+  ["Kraken", "m:lightning-storm-2", { kind: "save", dc: 23, dmg: [{ dice: "4d10" }] }],
+  ["Lion", "f:pounce", { slot: "bonus", attackOf: "Bite", hit: 5 }],
+  ["Vampire", "m:charm", { kind: "save", dc: 17, ability: "wis", recharge: 5 }],
+  // spells, with their caster's numbers
+  ["Archmage", "s:stoneskin", { cost: { day: "Level 4 slots", max: 3 } }],
+  ["Archmage", "s:mage-armor", { cost: { day: "Level 1 slots", max: 4 } }],
+  ["Priest", "s:spiritual-weapon", { hit: 5, dmg: [{ dice: "1d8+3" }] }],
+  ["Cultist Fanatic", "m:spiritual-weapon", { slot: "bonus", hit: 4, dmg: [{ dice: "1d8+2" }] }],
+  ["Priest", "s:cure-wounds", heals("1d8+3")],
+  ["Priest Acolyte", "m:divine-aid-2", { name: "Divine Aid (Healing Word)", ...heals("2d4+2") }],
+  ["Planetar", "s:dispel-evil-and-good", { kind: "attack", hit: 12 }],
+  ["Unicorn", "m:healing-touch", { ...heals("2d8+2"), range: { reach: 5 } }],
+  ["Unicorn", "m:heal-self", { ...heals("2d8+2"), range: { self: true } }],
+])("%s, %s", (creature, id, expected) => {
+  expect(options.get(creature.toLowerCase())?.find((opt) => opt.id === id)).toMatchObject(expected);
+});
+
 /** An action as the reference prints it. */
 interface Printed {
   name: string;
@@ -147,8 +196,9 @@ const damageIn = (text: string) =>
     })
     .sort()
     .join(", ");
-const damageOf = (opt: Option) =>
+const damageOf = (opt: Option, saved: boolean) =>
   [...opt.dmg, ...(opt.alts ?? []), ...(opt.riders ?? [])]
+    .filter((group) => ("when" in group && group.when === "save") === saved)
     .map(({ dice, type }) => `${dice} ${type}`)
     .sort()
     .join(", ");
@@ -164,7 +214,10 @@ function stated(a: Printed): Record<string, unknown> {
     // A save after the hit has damage of its own, which the hit does not deal.
     const dealt = behind.split(/\.(?=\s|$)|,? (?:and )?the target must|\bmust (?:make|succeed)/i, 1)[0]!;
     const extra = /\btakes an extra [^.]*/i.exec(behind)?.[0] ?? "";
+    const later = /\bWhen |\bIf the \w+ takes/; // a save that the attacker makes to keep what it swallowed
+    const save = /\bDC (\d+) (Str|Dex|Con|Int|Wis|Cha)\w* sav[^.]*/i.exec(behind.split(later, 1)[0]!);
     return {
+      ...(save && { hitSave: `${save[2]!.toLowerCase()} ${save[1]}`, savedDamage: damageIn(save[0]) }),
       ...limits,
       kind: "attack",
       hit: Number(hit),
@@ -196,8 +249,10 @@ function ruled(opt: Option): Record<string, unknown> {
     recharge: opt.recharge,
     day: cost.day && cost.max,
     hit: opt.hit,
+    hitSave: opt.onHit?.save && `${opt.onHit.save.ability} ${opt.onHit.save.dc}`,
     range: [reach, normal, long].map(Number),
-    damage: damageOf(opt),
+    damage: damageOf(opt, false),
+    savedDamage: damageOf(opt, true),
     dc: opt.dc,
     ability: opt.ability,
   };

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { Turn } from "../core/board/types";
 import { mini, option } from "./combat.fixture";
 import { type Option, STANDARD } from "./options";
-import { type CreatureState, canUse, moveCost, moveCostFt, newTurn, provokesOA, spend } from "./turn";
+import { type CreatureState, canUse, moveCost, moveCostFt, newTurn, provokesOA, spend, withSpeed } from "./turn";
 
 const std = (key: string) => STANDARD.find((opt) => opt.std === key)!;
 const weapon = option({ id: "w:0", kind: "attack", hit: 5 });
@@ -141,6 +141,10 @@ test("spending leaves what the rules leave, and the old record as it was", () =>
   expect(after(option({ kind: "save", inMulti: true, multiN: 3 }))).toMatchObject({ action: 0, attacks: 2 });
   expect(after(option({ scripted: "multiattack", n: 3 }))).toMatchObject({ action: 0, attacks: 3 });
   expect(after(option({ slot: "free", scripted: "action-surge" }))).toMatchObject({ action: 2, extra: 1 });
+  const surge = option({ slot: "free", scripted: "action-surge" });
+  expect(after(surge, std("attack"), weapon, std("attack"))).toMatchObject({ action: 0, attacks: 3 });
+  const presence = option({ kind: "save", inMulti: true, multiN: 3, leads: true });
+  expect(after(option({ scripted: "multiattack", n: 3 }), presence)).toMatchObject({ action: 0, attacks: 3 });
   expect(after(std("stand"), std("dash"))).toMatchObject({
     move: { speed: 30, used: 15, dash: 30 },
     flags: { stood: true },
@@ -155,4 +159,9 @@ test("moves cost feet, and safe ones provoke nobody", () => {
   expect(
     [null, turn(), turn({ flags: { disengage: true } }), turn({ flags: { teleport: 30 } })].map(provokesOA),
   ).toEqual([true, true, false, false]);
+});
+
+test("whoever escapes a grapple can walk again", () => {
+  const held = newTurn(mini({ conds: ["grappled"] }), { speed: "40 ft." });
+  expect([held, withSpeed(held, mini(), { speed: "40 ft." })].map((t) => t.move.speed)).toEqual([0, 40]);
 });

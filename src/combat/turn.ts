@@ -85,7 +85,8 @@ function speedOf(speed: number | string | null | undefined): number {
   return Number(/(\d+)\s*ft/i.exec(String(speed ?? ""))?.[1] ?? 30);
 }
 
-function legendaryActions(monster: Pick<MonsterRow, "legendary_uses" | "attacks">): number {
+/** Legendary actions that a stat block has a round. */
+export function legendaryActions(monster: Pick<MonsterRow, "legendary_uses" | "attacks">): number {
   const printed = monster.legendary_uses?.n;
   if (typeof printed === "number") return printed;
   return listOf(monster.attacks).some((row) => asText(row?.name).startsWith("Legendary: ")) ? 3 : 0;
@@ -139,7 +140,7 @@ function ability(_turn: Turn, opt: Option, creature: Creature): Verdict {
 function partOfTurn(turn: Turn, opt: Option, creature: Creature): Verdict {
   switch (opt.slot) {
     case "action":
-      if (turn.attacks > 0 && takesAttack(opt)) return { attack: 1 };
+      if (turn.attacks > 0 && takesAttack(opt)) return opt.leads ? {} : { attack: 1 };
       return turn.action > 0 ? { action: 1 } : "no action left";
     case "bonus":
       return turn.bonus > 0 ? { bonus: 1 } : "bonus action used";
@@ -223,19 +224,30 @@ const dashed = ({ move }: Turn) => ({ ...move, dash: move.dash + move.speed });
 
 /** What standard actions and scripted features change on the turn that they are used on, beside their cost. */
 const AFTERMATH = new Map<string, (turn: Turn, opt: Option) => Partial<Turn>>([
-  ["attack", (turn) => ({ attacks: turn.perAction })],
+  ["attack", (turn) => ({ attacks: turn.attacks + turn.perAction })],
   ["dash", (turn) => ({ move: dashed(turn) })],
   ["step-of-the-wind", (turn) => ({ move: dashed(turn), flags: { ...turn.flags, disengage: true } })],
   ["disengage", ({ flags }) => ({ flags: { ...flags, disengage: true } })],
   ["patient-defense", ({ flags }) => ({ flags: { ...flags, disengage: true, dodge: true } })],
   ["dodge", ({ flags }) => ({ flags: { ...flags, dodge: true } })],
   ["stand", ({ flags }) => ({ flags: { ...flags, stood: true } })],
-  ["multiattack", (_turn, opt) => ({ attacks: opt.n ?? 1 })],
+  ["multiattack", (turn, opt) => ({ attacks: turn.attacks + (opt.n ?? 1) })],
   ["action-surge", ({ action, extra }) => ({ action: action + 1, extra: extra + 1 })],
   ["rage", ({ flags }) => ({ flags: { ...flags, rage: true } })],
   ["shield", ({ flags }) => ({ flags: { ...flags, shield: 5 } })],
   ["misty-step", ({ flags }, opt) => ({ flags: { ...flags, teleport: opt.ft ?? 30 } })],
 ]);
+
+/** The turn with the speed that its creature has now, after a condition that holds it has come or gone. */
+export function withSpeed(
+  turn: Turn,
+  creature: CreatureState | null | undefined,
+  source?: Parameters<typeof newTurn>[1],
+): Turn {
+  const after = copyOf(turn);
+  after.move.speed = newTurn(creature, source).move.speed;
+  return after;
+}
 
 /** A move of so many squares over open or difficult ground. */
 export function moveCost(turn: Turn, squares: number, difficult: boolean): MoveCheck {

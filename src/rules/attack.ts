@@ -2,9 +2,9 @@
 import { attackMaths } from "../combat/attack";
 import { featureOwner } from "./classes";
 import { styleAttackBonus } from "./effects";
-import { tableCol } from "./tables";
+import { tableCol, wearingArmor } from "./tables";
 
-const maths = attackMaths({ tableCol, featureOwner, styleAttackBonus });
+const maths = attackMaths({ tableCol, featureOwner, styleAttackBonus, wearingArmor });
 
 /** The numbers of one weapon row. */
 export const computeAttack = maths.computeAttack;

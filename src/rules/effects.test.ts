@@ -16,12 +16,15 @@ test("the pools of a class at its own level", () => {
     edition: "one",
     table: { columns: [column("Channel Divinity", "0", ...Array(19).fill("2"))] },
   };
-  const pools = (row: Partial<ClassRow>, level: number, cha = 0) =>
-    fx.resources({ name: "X", ...row }, level, { cha }).map(({ name, max, rest }) => `${name} ${max} ${rest}`);
+  const pools = (row: Partial<ClassRow>, level: number, cha = 0, sub = "") =>
+    fx
+      .resources({ name: "X", ...row }, level, { cha, wis: 3 }, (name) => name === sub)
+      .map(({ name, max, rest }) => `${name} ${max} ${rest}`);
+  const one = (name: string) => ({ name, edition: "one" }) as const;
   const cases: [got: string[], want: string[]][] = [
     [pools(barbarian("classic"), 19), ["Rage 6 long"]],
     [pools(barbarian("classic"), 20), []],
-    [pools(barbarian("one"), 19), ["Rage 6 short1"]],
+    [pools(barbarian("one"), 19), ["Rage 6 short1", "Persistent Rage 1 long"]],
     [pools({ name: "Cleric" }, 6), ["Channel Divinity 2 short"]],
     [pools(cleric, 1), []],
     [pools(cleric, 2), ["Channel Divinity 2 short1"]],
@@ -34,8 +37,14 @@ test("the pools of a class at its own level", () => {
     [pools({ name: "Fighter" }, 17), ["Second Wind 1 short", "Action Surge 2 short", "Indomitable 3 long"]],
     [pools({ name: "Druid" }, 19), ["Wild Shape 2 short"]],
     [pools({ name: "Druid" }, 20), []],
-    [pools({ name: "Sorcerer", edition: "one" }, 5), ["Sorcerous Restoration 1 long"]],
+    [pools(one("Sorcerer"), 5), ["Innate Sorcery 2 long", "Sorcerous Restoration 1 long"]],
     [pools({ name: "Sorcerer" }, 5), []],
+    [pools(one("Warlock"), 2), ["Magical Cunning 1 long"]],
+    [pools({ name: "Rogue" }, 20), ["Stroke of Luck 1 short"]],
+    [pools({ name: "Druid" }, 2), ["Wild Shape 2 short"]],
+    [pools({ name: "Druid" }, 2, 0, "Natural Recovery"), ["Wild Shape 2 short", "Natural Recovery 1 long"]],
+    [pools({ name: "Monk" }, 6, 0, "Wholeness of Body"), ["Wholeness of Body 1 long"]],
+    [pools(one("Monk"), 6, 0, "Wholeness of Body"), ["Uncanny Metabolism 1 long", "Wholeness of Body 3 long"]],
   ];
   for (const [got, want] of cases) expect(got).toEqual(want);
 });

@@ -117,7 +117,7 @@ test("of subraces of one name the stamped book's is meant, else the newest", () 
 
 // ---------------------------------------------------------------- scores and saves
 
-test("a feat raises a score to 20 at most, an epic boon to its own maximum", () => {
+test("increases and feats raise a score to 20 at most, an epic boon to its own maximum", () => {
   const feats = [feat("Athlete", { ability: "+1 STR" }), feat("Boon", { ability: "+1 to 1 of STR, DEX; +30 MAX" })];
   const str = (base: unknown, asi: number, ...held: string[]) => {
     const who: Someone = { base: { ...scores(0, 10, 10, 10, 10, 10), str: base as number }, feats: held };
@@ -129,7 +129,8 @@ test("a feat raises a score to 20 at most, an epic boon to its own maximum", () 
   expect(str(19, 0, "Athlete")).toEqual([20, 1]);
   expect(str(15, 2, "Athlete")).toEqual([19, 2]);
   expect(str(19, 0, "Boon")).toEqual([21, 2]);
-  expect([str("8", 0), str("abc", 0), str(null, 0), str(20, 12)].map(([score]) => score)).toEqual([9, 11, 11, 30]);
+  expect([str("8", 0), str("abc", 0), str(null, 0), str(40, 0)].map(([score]) => score)).toEqual([9, 11, 11, 30]);
+  expect([str(16, 4), str(22, 2)].map(([score]) => score)).toEqual([20, 23]);
 });
 
 test("an item sets a score only upwards, and hit points follow", () => {

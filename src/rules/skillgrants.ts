@@ -214,7 +214,7 @@ export const subclassSkillChoices: GrantReader = (ctx) =>
 // ---------------------------------------------------------------- feats
 
 /** Feat categories in the words of a grant, and the code that feat rows carry. */
-const FEAT_CATEGORIES: ReadonlyMap<string, string> = new Map([
+export const FEAT_CATEGORIES: ReadonlyMap<string, string> = new Map([
   ["origin", "O"],
   ["general", "G"],
   ["epic boon", "EB"],

@@ -43,10 +43,4 @@ export {
   splitFeatureText,
   styleSourceLabel,
 } from "./tables/styles";
-export {
-  damageTypesIn,
-  ONE_ON_SHORT_2024,
-  SHORT_REST,
-  SPECIES_SPELL,
-  TABLE_RES,
-} from "./tables/uses";
+export { damageTypesIn, SPECIES_SPELL } from "./tables/uses";

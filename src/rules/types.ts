@@ -256,12 +256,16 @@ export interface ItemBonus {
   checks: number; // every ability check
   spellAtk: number;
   spellDc: number;
+  prof: number; // the proficiency bonus itself
 }
 
 /** What one item does, in use or not. */
 export interface ItemEffect extends ItemBonus {
   parts: string[]; // the same in words, one phrase an effect
   setScore?: Partial<AbilityMap<number>>; // one ability and the score the item sets
+  raise?: { abil: AbilityKey; by: number; max: number }; // one ability that it raises, never above `max`
+  baseAC?: number; // armour class without armour, before Dexterity
+  leastSpeed?: number; // walking speed that is no lower while it is worn, in feet
 }
 
 /** What the character carries, in pounds. */
@@ -433,6 +437,8 @@ export interface GrantedSpell {
   counts: boolean; // counts against the number prepared or known
   bg?: true; // from the background
   classGrant?: true; // from a class feature, which is then named as its source
+  cls?: string; // class that holds it, and whose numbers cast it
+  subclass?: string; // its subclass, where that brings the spell
 }
 
 /** A subclass feature that prints several spell tables, of which the player takes one. */
@@ -514,6 +520,7 @@ export interface FeatCasting {
 export interface ClassFreeCast {
   spell: string;
   feature: string;
+  cls: string; // the feature's class, whose numbers cast it
   max: number; // per long rest
   key: string; // key in the character's `res` that counts those spent
 }

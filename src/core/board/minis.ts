@@ -62,6 +62,16 @@ export function sanitizeMini(raw: unknown): Mini | null {
   });
 }
 
+/** The squares a side that a creature of this size takes up, from the word or its first letter. */
+export function miniCells(size: string | null | undefined): Footprint {
+  const cells = new Map<string, Footprint>([
+    ["G", 4],
+    ["H", 3],
+    ["L", 2],
+  ]);
+  return cells.get((size ?? "").trim().charAt(0).toUpperCase()) ?? 1;
+}
+
 /** Whether a token's base can have this side. */
 export function isFootprint(value: unknown): value is Footprint {
   return value === 1 || value === 2 || value === 3 || value === 4;

@@ -1,6 +1,7 @@
 // What feature texts mean for one character: the dice and figures of its level, and the effects of Channel Divinity. Pure.
 // Packs supply texts too, so the patterns stay linear.
-import { findDice } from "../../catalogue/data";
+import { editionOf, findDice } from "../../catalogue/data";
+import { featureRule } from "../../combat/features";
 import { colDice } from "../../rules/attack";
 import { featureOwner } from "../../rules/classes";
 import { perRow, tableNum } from "../../rules/tables";
@@ -131,21 +132,16 @@ function readFeature(name: string, text: string, reader: Reader): FeatureRolls {
 
 // ---------------------------------------------------------------- features with a rule of their own
 
-/** Features whose dice stand in their class's table: the columns, in the order tried. */
-const IN_TABLE: ReadonlyMap<string, readonly string[]> = new Map([
-  ["sneak attack", ["Sneak Attack"]],
-  ["martial arts", ["Martial Arts"]],
-  ["flurry of blows", ["Martial Arts"]],
-  ["bardic inspiration", ["Bardic Die", "Bardic Inspiration"]],
-]);
-
-function tableDice(name: string, title: string, { cls, level }: Reader): FeatureRolls | null {
+/** A feature whose dice the rules know, be it from its class's table. */
+function tableDice(name: string, title: string, { s, cls, level }: Reader): FeatureRolls | null {
   if (title === "rage") {
     const damage = tableNum(cls, "Rage Damage", level);
     return damage === null ? null : { rolls: [], badges: [`+${damage} damage while raging`] };
   }
-  const columns = IN_TABLE.get(title);
-  const expr = columns && colDice(cls, columns, level);
+  const rule = featureRule(name);
+  const die = rule?.columns && colDice(cls, rule.columns, level);
+  const expr = rule?.heals?.({ level, ed: editionOf(cls), mods: s.mods, die: die ?? "" }) ?? die;
+  if (expr && !/d/.test(expr)) return { rolls: [], badges: [`heal ${expr} hit points`] };
   if (!expr) return null;
   return { rolls: [{ expr, label: title === "flurry of blows" ? `${name} (each strike)` : name }], badges: [] };
 }

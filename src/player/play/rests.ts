@@ -162,7 +162,7 @@ async function spend(s: Sheet, die: number): Promise<void> {
   const con = s.mods.con;
   const res = await rollAndReport(`1d${die}${con ? fmtMod(con) : ""}`, "hit die", "short rest");
   if (!res || !char) return;
-  const heal = Math.max(0, res.total);
+  const heal = Math.max(char.edition === "one" ? 1 : 0, res.total); // only the 2024 rules promise a point
   spendDie(char, s, die, heal);
   hdLog(char.id).push({ faces: die, die: res.rolls[0] ?? null, con: res.bonus, heal });
   commit();

@@ -5,7 +5,6 @@ import { ABILS, crText, findDice, fmtMod, loadFailed, loadMonsters, mod } from "
 import { packMark } from "../../catalogue/packs";
 import type { MonsterRow } from "../../catalogue/rows";
 import { isRecord } from "../../character/values";
-import type { Footprint } from "../../core/board/types";
 import { button, el, hint, row as inRow } from "../../core/elements";
 import { asText } from "../../core/geo";
 import { sheet, toast } from "../app/sheets";
@@ -36,12 +35,6 @@ export async function openStatblock(creature: MonsterRow | string, opts: Statblo
   if (found) sheet(found.name, (body) => statblockBody(found, body, opts));
   else if (loadFailed("monsters.json")) toast("the bestiary did not load on this device - try again in a moment");
   else toast(`no statblock for "${creature}"`);
-}
-
-/** The squares a side that a creature of this size takes up, from the word or its first letter. */
-export function miniCells(size: string | null | undefined): Footprint {
-  const cells: Record<string, Footprint> = { G: 4, H: 3, L: 2 };
-  return cells[(size ?? "").trim().charAt(0).toUpperCase()] ?? 1;
 }
 
 // ---------------------------------------------------------------- the stat block

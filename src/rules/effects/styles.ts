@@ -158,7 +158,7 @@ export function styleAttackBonus(
  * only a shield tells that the other hand holds no second one.
  */
 function noDuel(ch: Sheet["char"], w: WeaponRow): string {
-  if (has(w, "versatile") && w.dmg2 && w.grip2) return "held in two hands";
+  if (has(w, "versatile") && w.dmg2 && w.grip2 && !ch.shield) return "held in two hands";
   const other = ch.shield ? null : ch.weapons?.find((row) => row !== w && !row.unarmed && !has(row, "two-handed"));
   return other ? `${other.name} is also listed and no shield is worn` : "";
 }

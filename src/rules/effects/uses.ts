@@ -2,67 +2,42 @@
 
 import { editionOf } from "../../catalogue/data";
 import type { AbilityMap, ClassRow } from "../../catalogue/rows";
+import { FEATURES, type FeatureUses } from "../../combat/features";
+import { slug } from "../../combat/options";
 import type { RestKind } from "../../core/bus/types";
-import { ONE_ON_SHORT_2024, own, SHORT_REST, SPECIES_SPELL, TABLE_RES, tableNum } from "../tables";
+import { SPECIES_SPELL, tableNum } from "../tables";
 import type { ResourceEntry } from "../types";
 
-type Rest = ResourceEntry["rest"];
+const USES = Object.values(FEATURES).flatMap(({ uses }) => uses ?? []);
 
-/** A pool that no table column counts. `max` may come out below 1: then there is none. */
-interface FixedPool {
-  cls: string;
-  from: number; // class level
-  name: string;
-  max: (level: number, cha: number) => number;
-  rest: Rest | ((level: number) => Rest);
-  ed?: "classic" | "one"; // only in that printing
-  pool?: true;
-}
+/** The counts that a class table's column gives, by its label in lower case. */
+const BY_COLUMN = new Map(USES.flatMap((uses) => (uses.column ? [[uses.column, uses] as const] : [])));
 
-const FIXED_POOLS: readonly FixedPool[] = [
-  { cls: "Druid", from: 2, name: "Wild Shape", max: () => 2, rest: "short" },
-  { cls: "Cleric", from: 2, name: "Channel Divinity", max: (n) => (n >= 18 ? 3 : n >= 6 ? 2 : 1), rest: "short" },
-  { cls: "Paladin", from: 3, name: "Channel Divinity", max: () => 1, rest: "short" },
-  { cls: "Paladin", from: 1, name: "Divine Sense", max: (_, cha) => 1 + cha, rest: "long", ed: "classic" },
-  { cls: "Paladin", from: 1, name: "Lay on Hands", max: (n) => 5 * n, rest: "long", pool: true },
-  {
-    cls: "Bard",
-    from: 1,
-    name: "Bardic Inspiration",
-    max: (_, cha) => Math.max(1, cha),
-    rest: (n) => (n >= 5 ? "short" : "long"),
-  },
-  { cls: "Fighter", from: 1, name: "Second Wind", max: () => 1, rest: "short" },
-  { cls: "Fighter", from: 2, name: "Action Surge", max: (n) => (n >= 17 ? 2 : 1), rest: "short" },
-  { cls: "Fighter", from: 9, name: "Indomitable", max: (n) => (n >= 17 ? 3 : n >= 13 ? 2 : 1), rest: "long" },
-  { cls: "Wizard", from: 1, name: "Arcane Recovery", max: () => 1, rest: "long" },
-  { cls: "Sorcerer", from: 5, name: "Sorcerous Restoration", max: () => 1, rest: "long", ed: "one" },
-];
-
-/** The pools of one class at its own level. */
+/** The pools of one class at its own level. `held` tells whether the character has a subclass's feature. */
 export function resources(
   cls: ClassRow | null | undefined,
   level: number,
   mods: Partial<AbilityMap<number>>,
+  held: (feature: string) => boolean = () => false,
 ): ResourceEntry[] {
   if (!cls) return [];
-  const ed = editionOf(cls);
+  const who = { level, ed: editionOf(cls), mods };
   const pools = new Map<string, ResourceEntry>();
-  const add = (name: string, max: number | null, rest: Rest, pool?: true) => {
+  const add = ({ name, back, back2024, pool }: FeatureUses, max: number | null) => {
     if (pools.has(name) || !max || max < 1) return;
-    const key = name.toLowerCase().replace(/\s+/g, "_");
-    const back = ed === "one" && ONE_ON_SHORT_2024.has(name) ? "short1" : rest;
-    pools.set(name, { key, name, max, rest: back, ...(pool && { pool }) });
+    const rest = (who.ed === "one" && back2024) || (typeof back === "function" ? back(who) : back);
+    pools.set(name, { key: slug(name).replaceAll("-", "_"), name, max, rest, ...(pool && { pool }) });
   };
 
-  for (const column of cls.table?.columns ?? []) {
-    const name = own(TABLE_RES, String(column?.label).toLowerCase());
-    if (name) add(name, tableNum(cls, column.label, level), SHORT_REST.has(name) ? "short" : "long");
+  for (const { label } of (cls.table?.columns ?? []).filter(Boolean)) {
+    const uses = BY_COLUMN.get(String(label).toLowerCase());
+    if (uses) add(uses, tableNum(cls, label, level));
   }
-  for (const p of FIXED_POOLS) {
-    if (p.cls !== cls.name || level < p.from || (p.ed && p.ed !== ed)) continue;
-    if (p.name === "Wild Shape" && level >= 20 && ed === "classic") continue; // without limit
-    add(p.name, p.max(level, mods.cha ?? 0), typeof p.rest === "function" ? p.rest(level) : p.rest, p.pool);
+  for (const uses of USES) {
+    const own = uses.of?.find(
+      ({ cls: name, from, ed }) => name === cls.name && level >= from && (ed ?? who.ed) === who.ed,
+    );
+    if (own && (!own.sub || held(uses.name))) add(uses, own.max(who));
   }
   return [...pools.values()];
 }

@@ -1,7 +1,7 @@
 // Spellcasting: each class that casts with its own numbers, the slots they share, and the sums of the mix.
 
 import { editionOf } from "../../catalogue/data";
-import type { AbilityKey, ClassRow, FeatureRow, PerLevel, SubclassRow } from "../../catalogue/rows";
+import type { AbilityKey, AbilityMap, ClassRow, FeatureRow, PerLevel, SubclassRow } from "../../catalogue/rows";
 import { classKeyOf, resolvePerClass, SPELL_LISTS } from "../../character/spellstore";
 import type { CharacterRecord } from "../../character/types";
 import { findSubclass } from "../classes";
@@ -20,7 +20,7 @@ import {
   withBackgroundList,
 } from "../spellcasting";
 import { canSwapOnLevel, maxSpellLevel, perRow, spellbookSize, tableNum, usesSpellbook } from "../tables";
-import type { CastingClass, PactMagic, Sheet, SheetCasting, SheetClassEntry } from "../types";
+import type { CastingClass, GrantedSpell, PactMagic, Sheet, SheetCasting, SheetClassEntry } from "../types";
 import type { Build } from "./picks";
 
 type Before = Pick<
@@ -71,16 +71,39 @@ const addsCantrip = perRow(({ text }: FeatureRow) =>
 const subclassCantrips = (subclass: SubclassRow | null, level: number): number =>
   (subclass?.features ?? []).filter((feature) => (feature.level ?? 0) <= level && addsCantrip(feature)).length;
 
-/** A class entry's casting; null for a class that does not cast. */
-function castingOne({ ch }: Build, s: Before, entry: SheetClassEntry): Omit<CastingClass, "picked"> | null {
-  const subclass = entry.first ? s.subclass : findSubclass(entry.def, entry.subclass, entry.subSource, s.oneSources);
-  const def = thirdCasterDef(entry.def, subclass);
+/** What a class's spellcasting allows at one of its levels, reached or not; the scores and the character aside. */
+export type ClassCastingNumbers = Pick<
+  CastingClass,
+  | "def"
+  | "model"
+  | "ownSlots"
+  | "maxLevel"
+  | "cantripsMax"
+  | "knownMax"
+  | "preparedMax"
+  | "prepares"
+  | "listKey"
+  | "max"
+  | "hasCantrips"
+  | "swap"
+  | "book"
+  | "bookMax"
+  | "pactCount"
+  | "pactLevel"
+>;
+
+/** A class's spellcasting at a level; null for a class that casts neither by itself nor through the subclass. */
+export function castingOne(
+  cls: ClassRow | null,
+  subclass: SubclassRow | null,
+  level: number,
+  mods: Partial<AbilityMap<number>>,
+  featureOptions?: Sheet["featureOptions"],
+): ClassCastingNumbers | null {
+  const def = thirdCasterDef(cls, subclass);
   const sc = def?.spellcasting;
   if (!def || !sc?.ability) return null;
 
-  const { level } = entry;
-  const abil = sc.ability.toLowerCase() as AbilityKey;
-  const abilMod = s.mods[abil] ?? 0;
   const model = sc.model ?? null;
   const prepares = model !== "known" && model !== "pact-known";
   const pactCount = tableNum(def, "Spell Slots", level);
@@ -89,27 +112,17 @@ function castingOne({ ch }: Build, s: Before, entry: SheetClassEntry): Omit<Cast
   const maxLevel = maxSpellLevel(ownSlots);
   const prepared = () =>
     atLevel(sc.prepared_progression, level) ||
-    preparedFromFormula(sc.prepared_formula, level, s.mods, def.name === "Artificer") ||
+    preparedFromFormula(sc.prepared_formula, level, mods, def.name === "Artificer") ||
     0;
   const max = !maxLevel ? 0 : prepares ? prepared() : atLevel(sc.spells_known, level); // without a slot there is no spell
   const book = usesSpellbook(def);
+  const options = optionCantrips({ featureOptions }, def.name);
   return {
-    name: def.name,
     def,
-    level,
-    listName: sc.list || def.name,
-    schools: sc.schools ?? null,
-    key: classKeyOf(def.name),
-    abil,
-    abilMod,
-    dc: 8 + s.prof + abilMod + s.itemBonus.spellDc,
-    atk: s.prof + abilMod + s.itemBonus.spellAtk,
     model,
-    progression: sc.progression ?? "",
-    pact: sc.progression === "pact",
     ownSlots,
     maxLevel,
-    cantripsMax: atLevel(sc.cantrips_known, level) + optionCantrips(s, def.name) + subclassCantrips(subclass, level),
+    cantripsMax: atLevel(sc.cantrips_known, level) + options + subclassCantrips(subclass, level),
     knownMax: prepares ? null : max,
     preparedMax: prepares ? max : null,
     prepares,
@@ -119,13 +132,43 @@ function castingOne({ ch }: Build, s: Before, entry: SheetClassEntry): Omit<Cast
     swap: canSwapOnLevel(sc),
     book,
     bookMax: book ? spellbookSize(level) : 0,
-    ritualCaster: ritualCaster(def, ch),
-    prepFormula: sc.prepared_formula ?? null,
     pactCount,
     pactLevel,
+  };
+}
+
+/** A class entry's casting with the character's own numbers; null for a class that does not cast. */
+function castingClassOf({ ch }: Build, s: Before, entry: SheetClassEntry): Omit<CastingClass, "picked"> | null {
+  const numbers = castingOne(entry.def, subclassOf(s, entry), entry.level, s.mods, s.featureOptions);
+  const sc = numbers?.def.spellcasting;
+  if (!numbers || !sc?.ability) return null;
+
+  const { level } = entry;
+  const { def } = numbers;
+  const abil = sc.ability.toLowerCase() as AbilityKey;
+  const abilMod = s.mods[abil] ?? 0;
+  return {
+    ...numbers,
+    name: def.name,
+    level,
+    listName: sc.list || def.name,
+    schools: sc.schools ?? null,
+    key: classKeyOf(def.name),
+    abil,
+    abilMod,
+    dc: 8 + s.prof + abilMod + s.itemBonus.spellDc,
+    atk: s.prof + abilMod + s.itemBonus.spellAtk,
+    progression: sc.progression ?? "",
+    pact: sc.progression === "pact",
+    ritualCaster: ritualCaster(def, ch),
+    prepFormula: sc.prepared_formula ?? null,
     adds: casterLevelContribution(def, level),
   };
 }
+
+/** The subclass of any class held. */
+const subclassOf = (s: Pick<Sheet, "subclass" | "oneSources">, entry: SheetClassEntry): SubclassRow | null =>
+  entry.first ? s.subclass : findSubclass(entry.def, entry.subclass, entry.subSource, s.oneSources);
 
 // ---------------------------------------------------------------- the mix
 
@@ -134,7 +177,7 @@ function castingClassesOf(
   build: Build,
   s: Before,
 ): Pick<Sheet, "castingClasses" | "spellClassKeys" | "spellPrimaryKey"> {
-  const casters = s.classEntries.map((entry) => castingOne(build, s, entry));
+  const casters = s.classEntries.map((entry) => castingClassOf(build, s, entry));
   // A class whose row is not loaded may cast: its spells stay its own until it is back.
   const spellClassKeys = s.classEntries
     .map(({ def, name }, i) => casters[i]?.key ?? (def ? "" : classKeyOf(name)))
@@ -168,6 +211,17 @@ const sum = (numbers: readonly number[]): number => numbers.reduce((total, n) =>
 const sumOrNone = (numbers: readonly (number | null)[]): number | null =>
   numbers.every((n) => n === null) ? null : sum(numbers.map((n) => n ?? 0));
 
+/** The spells without those that an earlier class brings already; one kept prepared comes before one that may be picked. */
+function onceEach(spells: readonly GrantedSpell[]): GrantedSpell[] {
+  const held = new Map<string, GrantedSpell>();
+  for (const kind of ["granted", "expanded"] as const)
+    for (const spell of spells) {
+      const key = spell.name.toLowerCase();
+      if (spell.kind === kind && !held.has(key)) held.set(key, spell);
+    }
+  return [...held.values()];
+}
+
 function castingOf(
   { ch }: Build,
   s: Before,
@@ -176,8 +230,12 @@ function castingOf(
   const all = mix.castingClasses;
   const [primary] = all;
   if (!primary) return null;
-  const ownLevel = s.classEntries[0]?.level ?? 1;
-  const spells = grantedSpells(s.subclass, ownLevel, ch.spellOptions);
+  const subclasses = s.classEntries.map((entry) => ({ ...entry, row: subclassOf(s, entry) }));
+  const spells = onceEach(
+    subclasses.flatMap(({ name, row, level }) =>
+      grantedSpells(row, level, ch.spellOptions).map((spell) => ({ ...spell, cls: name, subclass: row?.name })),
+    ),
+  );
   const granted = spells.filter((spell) => spell.kind === "granted");
   const expanded = withBackgroundList(
     spells.filter((spell) => spell.kind === "expanded"),
@@ -221,7 +279,7 @@ function castingOf(
     grantedNames: granted.map((spell) => spell.name),
     expanded,
     expandedNames: expanded.map((spell) => spell.name),
-    grantOptions: grantOptions(s.subclass, ownLevel, ch.spellOptions),
+    grantOptions: subclasses.flatMap(({ row, level }) => grantOptions(row, level, ch.spellOptions)),
   };
 }
 

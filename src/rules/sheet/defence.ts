@@ -6,7 +6,7 @@ import type { CharacterRecord } from "../../character/types";
 import { levelDice } from "../classes";
 import { leadingInt } from "../grants";
 import { classGrowth, classLevel, own, styleSourceLabel, tableNum, wearingArmor } from "../tables";
-import { isShield, itemEffect, itemInUse } from "../tables/items";
+import { effectsInUse, isShield, itemEffect, itemInUse } from "../tables/items";
 import type { Sheet } from "../types";
 import type { Build } from "./picks";
 import { holdsFeat } from "./scores";
@@ -78,7 +78,7 @@ export function hitPointsOf(
       typeof roll === "number" && Number.isFinite(roll)
         ? Math.min(die, Math.max(1, Math.round(roll)))
         : Math.floor(die / 2) + 1;
-    hpMax += rolled + s.mods.con + typed + given;
+    hpMax += Math.max(1, rolled + s.mods.con) + typed + given; // a level always brings something
   }
   hpMax = Math.max(1, hpMax);
   const cur = ch.hp?.cur;
@@ -151,6 +151,11 @@ export function armorClassOf(
   const isDraconic = !!draconic && bare && acDraconic > plain;
   if (isDraconic) ac += acDraconic - plain;
 
+  const robe = Math.max(0, ...effectsInUse(ch).map(({ baseAC }) => baseAC ?? 0));
+  const robed = robe + s.mods.dex + (shield ? 2 : 0);
+  const isRobed = robe > 0 && bare && robed > Math.max(plain, isDraconic ? acDraconic : 0);
+  if (isRobed) ac = robed + otherAC;
+
   const { ac: itemAC, acNoArmor } = s.itemBonus;
   ac += itemAC + (bare && !shield ? acNoArmor : 0);
   const shieldFx = shieldEffect(
@@ -168,8 +173,8 @@ export function armorClassOf(
   }
   return {
     ac,
-    ...(isDraconic && { acDraconic }),
-    acUnarmored: unarmoredDefenseUsed(armor, shield, s.mods, classes),
+    ...(isDraconic && !isRobed && { acDraconic }),
+    acUnarmored: isRobed ? null : unarmoredDefenseUsed(armor, shield, s.mods, classes),
     shieldFx,
     acStyle,
   };
@@ -195,6 +200,7 @@ export function movementOf(
   let speed = subrace?.speed?.walk || race?.speed?.walk || 30;
   if ((armor === "none" || armor.startsWith("ud-")) && !ch.shield)
     speed += Math.max(0, ...classEntries.map(({ def, level }) => tableNum(def, "Unarmored Movement", level) ?? 0));
+  speed = Math.max(speed, ...effectsInUse(ch).map(({ leastSpeed }) => leastSpeed ?? 0));
   const { base, dex } = armorMeta(armor);
   const heavy = !!base && !dex;
   if (classLevel({ classEntries }, "Barbarian") >= 5 && !heavy) speed += 10; // Fast Movement

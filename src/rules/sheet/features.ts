@@ -213,8 +213,9 @@ export function remarkableAthlete(
 /** Limited uses: two classes that give the same pool give the larger one, never both. */
 export function resourcesOf(s: Pick<Sheet, "classEntries" | "mods" | "features" | "prof" | "level">): SheetResource[] {
   const pools = new Map<string, SheetResource>();
+  const ofSubclass = new Set(s.features.flatMap((f) => (f.kind === "subclass" ? nameKey(f.name) : [])));
   for (const { def, level } of s.classEntries)
-    for (const pool of resources(def, level, s.mods)) {
+    for (const pool of resources(def, level, s.mods, (name) => ofSubclass.has(nameKey(name)))) {
       if ((pools.get(pool.name)?.max ?? 0) >= pool.max) continue;
       pools.set(pool.name, { ...pool, cls: def?.name, clsLevel: level });
     }

@@ -7,6 +7,7 @@ import type { CharacterRecord, StoredStamp } from "../../character/types";
 import { findSubclass, oneSources } from "../classes";
 import { leadingInt } from "../grants";
 import { classProfSubset, multiclassRowFor } from "../multiclass";
+import { itemBonuses } from "../tables/items";
 import type { RulesRefs, Sheet, SheetClassEntry, SheetWarning } from "../types";
 
 /** What every step of building a sheet is given beside the sheet so far. */
@@ -69,5 +70,5 @@ export function classMixOf(
       profs: classProfSubset(def, first),
     };
   });
-  return { level, prof: profBonus(level), classEntries, saveClass: cls };
+  return { level, prof: profBonus(level) + itemBonuses(ch).prof, classEntries, saveClass: cls };
 }

@@ -8,7 +8,8 @@ import { own, perRow } from "../tables";
 /** Key in the character's `choices` for the feat that the species grants. */
 export const RACE_FEAT_ID = "race:featgrant";
 
-const GIVES_FEAT = /(?:^|[^a-z])gains?\s+(?:one|an|a|1)\s+(?:\S+\s+){0,2}feat(?![a-z])/i;
+/** Matches a trait whose text grants a feat. */
+export const GIVES_FEAT = /(?:^|[^a-z])gains?\s+(?:one|an|a|1)\s+(?:\S+\s+){0,2}feat(?![a-z])/i;
 
 /** The texts of a row's traits; one that is only a name is its own text. */
 export const traitTexts = perRow((entry: RaceRow | SubraceRow): string[] =>

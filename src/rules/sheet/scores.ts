@@ -3,7 +3,7 @@ import { ABILS, editionOf, findEntry, mod, parseAbilityString } from "../../cata
 import type { AbilityKey, AbilityMap, FeatRow } from "../../catalogue/rows";
 import { abilityChoiceSpecs, applyAbilityPicks, floatingAbilitySpec } from "../abilities";
 import { classGrowth, classLevel, own } from "../tables";
-import { itemBonuses, itemScoreSets } from "../tables/items";
+import { itemBonuses, itemRaises, itemScoreSets } from "../tables/items";
 import type { AbilityChoice, AbilityChoiceSpec, FeatListEntry, Sheet } from "../types";
 import type { Build } from "./picks";
 
@@ -147,7 +147,9 @@ export function scoresOf(
   const feat = featIncreases(build, feats);
   const raceBonus = { ...origin.bonus };
   const ownScores = eachAbility((ability) => {
-    let score = stored(ch.base?.[ability], 10) + origin.bonus[ability] + stored(ch.asi?.[ability], 0);
+    const start = stored(ch.base?.[ability], 10) + origin.bonus[ability];
+    const improved = stored(ch.asi?.[ability], 0);
+    let score = start + Math.min(improved, Math.max(0, 20 - start));
     for (const [more, max] of [
       [feat.usual[ability], 20],
       [feat.boons[ability], feat.boonMax],
@@ -161,13 +163,18 @@ export function scoresOf(
   });
 
   const sets = itemScoreSets(ch);
+  const raises = itemRaises(ch);
   const scoreFrom: Sheet["scoreFrom"] = {};
   const scores = eachAbility((ability) => {
     const base = ownScores[ability];
-    const set = sets[ability];
-    if (!set || set.score <= base) return base;
-    scoreFrom[ability] = { base, ...set };
-    return set.score;
+    let score = base;
+    for (const item of [sets[ability], ...raises.filter(({ abil }) => abil === ability)]) {
+      const raised = !item ? 0 : "by" in item ? Math.min(item.max, score + item.by) : item.score;
+      if (!item || raised <= score) continue;
+      score = raised;
+      scoreFrom[ability] = { base, score, from: item.from };
+    }
+    return score;
   });
   return {
     abilityChoices: [...origin.choices, ...feat.choices],

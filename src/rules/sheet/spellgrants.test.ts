@@ -138,7 +138,13 @@ test("class features add spells to what is always prepared, with free casts", ()
   const s = sheetOf({ edition: "one", classes: [["Paladin", 2]] }, { classes: [paladin] });
   expect(s.casting?.granted).toMatchObject([{ name: "Divine Smite", from: "Paladin's Smite", classGrant: true }]);
   expect(s.classFreeCasts).toEqual([
-    { spell: "Divine Smite", feature: "Paladin's Smite", max: 1, key: "class:Paladin's Smite:Divine Smite" },
+    {
+      spell: "Divine Smite",
+      feature: "Paladin's Smite",
+      cls: "Paladin",
+      max: 1,
+      key: "class:Paladin's Smite:Divine Smite",
+    },
   ]);
 });
 

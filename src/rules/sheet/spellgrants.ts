@@ -167,19 +167,20 @@ export function classSpellsOf(
       ...casting,
       granted: [
         ...casting.granted,
-        ...more.map(({ spell, feature, level }) => ({
+        ...more.map(({ spell, feature, cls, level }) => ({
           name: spell,
           atLevel: level,
           from: feature,
           kind: "granted" as const,
           counts: false,
           classGrant: true as const,
+          cls,
         })),
       ],
       grantedNames: [...casting.grantedNames, ...more.map(({ spell }) => spell)],
     },
     classFreeCasts: spells
       .filter(({ free }) => free > 0)
-      .map(({ spell, feature, free }) => ({ spell, feature, max: free, key: `class:${feature}:${spell}` })),
+      .map(({ spell, feature, cls, free }) => ({ spell, feature, cls, max: free, key: `class:${feature}:${spell}` })),
   };
 }

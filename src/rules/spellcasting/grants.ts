@@ -113,6 +113,7 @@ export function withBackgroundList(expanded: GrantedSpell[], bg: BackgroundRow |
 export interface ClassFeatureSpell {
   spell: string;
   feature: string;
+  cls: string; // the feature's class
   level: number; // class level at which the feature arrives
   free: number; // casts without a slot, back on a long rest
 }
@@ -132,7 +133,7 @@ export function classFeatureSpells(s: Pick<Sheet, "features" | "classEntries">):
     if (!held) return [];
     const entry = s.classEntries.find(({ def }) => def?.name === cls);
     const casts = typeof free === "number" ? free : entry ? tableNum(entry.def, free.column, entry.level) : 0;
-    return [{ spell, feature, level: held.level, free: casts ?? 0 }];
+    return [{ spell, feature, cls, level: held.level, free: casts ?? 0 }];
   });
 }
 
@@ -142,6 +143,16 @@ export function classGrantsAt(cls: ClassRow | null | undefined, level: number): 
     if (cls?.name !== owner) return [];
     const held = cls.features?.find((f) => f.name === feature && (f.level ?? 1) <= level && named.test(f.text ?? ""));
     if (!held) return [];
-    return [{ name: spell, atLevel: held.level ?? 1, from: feature, kind: "granted", counts: false, classGrant: true }];
+    return [
+      {
+        name: spell,
+        atLevel: held.level ?? 1,
+        from: feature,
+        kind: "granted",
+        counts: false,
+        classGrant: true,
+        cls: owner,
+      },
+    ];
   });
 }

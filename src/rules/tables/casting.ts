@@ -51,9 +51,13 @@ export const CLASS_SPELL_GRANTS: readonly ClassSpellGrant[] = [
   { cls: "Paladin", feature: "Paladin's Smite", spell: "Divine Smite", free: 1 },
   { cls: "Paladin", feature: "Faithful Steed", spell: "Find Steed", free: 1 },
   { cls: "Ranger", feature: "Favored Enemy", spell: "Hunter's Mark", free: { column: "Favored Enemy" } },
+  { cls: "Druid", feature: "Druidic", spell: "Speak with Animals", free: 0 },
+  { cls: "Warlock", feature: "Contact Patron", spell: "Contact Other Plane", free: 1 },
+  { cls: "Bard", feature: "Words of Creation", spell: "Power Word Heal", free: 0 },
+  { cls: "Bard", feature: "Words of Creation", spell: "Power Word Kill", free: 0 },
 ];
 
-/** Who keeps these spells prepared, each source once: the class feature, or else the subclass by `subName`. */
+/** Who keeps these spells prepared, each source once: the class feature, or else the subclass, by `subName` where it has no name. */
 export function grantSourceNames(granted: readonly GrantedSpell[], subName: string): string[] {
-  return [...new Set(granted.map((g) => (g.classGrant ? g.from : subName || "your subclass")))];
+  return [...new Set(granted.map((g) => (g.classGrant ? g.from : g.subclass || subName || "your subclass")))];
 }

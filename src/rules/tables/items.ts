@@ -1,18 +1,21 @@
 // What an item does to a sheet. Catalogue rows say it only in prose, which is read here as the books word it; nothing is
 // guessed from an item's rarity or kind.
 
-import type { AbilityKey, AbilityMap } from "../../catalogue/rows";
+import type { AbilityKey, AbilityMap, ItemRow } from "../../catalogue/rows";
 import type { CharacterRecord, InventoryEntry, ItemSnapshot } from "../../character/types";
 import { asText } from "../../core/geo";
 import type { ItemBonus, ItemEffect } from "../types";
 
-const needsAttunement = (it: ItemSnapshot): boolean => {
-  const { attunement } = it;
+/** Whether an item, in the Pack or in the catalogue, works only for who is attuned to it. */
+export function needsAttunement({ attunement }: Pick<ItemRow, "attunement">): boolean {
   if (typeof attunement === "boolean") return attunement;
   return !["", "false", "no"].includes(asText(attunement).trim().toLowerCase()); // older copies hold words: "by a wizard"
-};
+}
 
-const isWeapon = (it: ItemSnapshot): boolean => !!it.weapon_category || /weapon/i.test(it.type ?? "");
+/** Whether an item, in the Pack or in the catalogue, is a weapon. */
+export function isWeapon(it: Pick<ItemRow, "weapon_category" | "type">): boolean {
+  return !!it.weapon_category || /weapon/i.test(it.type ?? "");
+}
 
 const SHIELD_WORD = /(?:^|\s)shield(?=\s|,|$)/i;
 
@@ -44,7 +47,15 @@ const SPELL_DC = /\+\d bonus to spell attack rolls and (?:to )?(?:the )?saving t
 const SCORE =
   /your (Strength|Dexterity|Constitution|Intelligence|Wisdom|Charisma) score (?:is|changes to|becomes) (\d{1,2})\b/i;
 
-const NOTHING: ItemEffect = { ac: 0, acNoArmor: 0, saves: 0, checks: 0, spellAtk: 0, spellDc: 0, parts: [] };
+const ABILITY = "(Strength|Dexterity|Constitution|Intelligence|Wisdom|Charisma)";
+const RAISE = new RegExp(`your ${ABILITY}(?: score)? increases by (\\d), to a maximum of (\\d{2})\\b`, "i");
+const BASE_AC =
+  /aren['’]t wearing armou?r, your (?:base )?(?:AC|Armor Class) is (\d{2}) (?:\+|plus) your Dexterity modifier/i;
+const PROFICIENCY = /your proficiency bonus increases by (\d)/i;
+const SPEED = /your (?:walking )?speed is (\d{2}) feet if it would be lower/i;
+
+const NO_BONUS: ItemBonus = { ac: 0, acNoArmor: 0, saves: 0, checks: 0, spellAtk: 0, spellDc: 0, prof: 0 };
+const NOTHING: ItemEffect = { ...NO_BONUS, parts: [] };
 
 function readEffect(e: InventoryEntry): ItemEffect {
   const effect: ItemEffect = { ...NOTHING, parts: [] };
@@ -78,7 +89,32 @@ function readEffect(e: InventoryEntry): ItemEffect {
     effect.setScore = { [set[1]!.slice(0, 3).toLowerCase()]: Math.min(30, Number(set[2])) };
     effect.parts.push(`${set[1]} ${set[2]} (when yours is lower)`);
   }
+  // A manual raises a score for good, and the player notes it: only what one is attuned to does so while it is worn.
+  if (needsAttunement(e.item)) readWorn(effect, text);
   return effect;
+}
+
+/** What an item changes for as long as it is worn. */
+function readWorn(effect: ItemEffect, text: string): void {
+  const [, ability, by, max] = RAISE.exec(text) ?? [];
+  if (ability) {
+    effect.raise = { abil: ability.slice(0, 3).toLowerCase() as AbilityKey, by: Number(by), max: Number(max) };
+    effect.parts.push(`${ability} +${by} (up to ${max})`);
+  }
+  const number = (pattern: RegExp) => Number(pattern.exec(text)?.[1] ?? 0);
+  const [baseAC, prof, leastSpeed] = [number(BASE_AC), number(PROFICIENCY), number(SPEED)];
+  if (baseAC) {
+    effect.baseAC = baseAC;
+    effect.parts.push(`AC ${baseAC} + Dexterity with no armor`);
+  }
+  if (prof) {
+    effect.prof = prof;
+    effect.parts.push(`+${prof} proficiency bonus`);
+  }
+  if (leastSpeed) {
+    effect.leastSpeed = leastSpeed;
+    effect.parts.push(`speed ${leastSpeed} ft. (when yours is lower)`);
+  }
 }
 
 // Every repaint asks for every item in the Pack, and a text takes long to read: the answer stays with the item for as long
@@ -106,14 +142,16 @@ export function itemEffectText(e: InventoryEntry | null): string {
 
 // ---------------------------------------------------------------- all items in use
 
-const BONUSES = ["ac", "acNoArmor", "saves", "checks", "spellAtk", "spellDc"] as const;
+const BONUSES = Object.keys(NO_BONUS) as (keyof ItemBonus)[];
+
+/** What each item in use does. */
+export const effectsInUse = (ch: Pick<CharacterRecord, "inventory"> | null): ItemEffect[] =>
+  (ch?.inventory ?? []).flatMap((e) => (itemInUse(e) ? itemEffect(e) : []));
 
 /** What the items in use add together. */
 export function itemBonuses(ch: Pick<CharacterRecord, "inventory"> | null): ItemBonus {
-  const total: ItemBonus = { ac: 0, acNoArmor: 0, saves: 0, checks: 0, spellAtk: 0, spellDc: 0 };
-  for (const e of ch?.inventory ?? []) {
-    if (!itemInUse(e)) continue;
-    const effect = itemEffect(e);
+  const total = { ...NO_BONUS };
+  for (const effect of effectsInUse(ch)) {
     for (const field of BONUSES) total[field] += effect[field];
   }
   return total;
@@ -132,6 +170,16 @@ export function itemScoreSets(
     }
   }
   return sets;
+}
+
+/** The scores that items in use raise by some points, with their names. */
+export function itemRaises(
+  ch: Pick<CharacterRecord, "inventory"> | null,
+): (NonNullable<ItemEffect["raise"]> & { from: string })[] {
+  return (ch?.inventory ?? []).flatMap((e) => {
+    const { raise } = itemInUse(e) ? itemEffect(e) : NOTHING;
+    return raise ? { ...raise, from: nameOf(e) } : [];
+  });
 }
 
 // ---------------------------------------------------------------- potions and charges

@@ -1,6 +1,7 @@
 // Resources that do something when they are used.
 
 import type { CharacterRecord } from "../../../character/types";
+import { FEATURES } from "../../../combat/features";
 import { button, el } from "../../../core/elements";
 import type { Sheet, SheetResource } from "../../../rules/types";
 import { toast } from "../../app/sheets";
@@ -39,13 +40,17 @@ type Offer = (s: Sheet, r: SheetResource, c: CharacterRecord) => Action | null;
 
 const USED = "already used since your last long rest";
 
+/** What Second Wind heals. */
+const windOf = (s: Sheet, r: SheetResource) =>
+  FEATURES["second-wind"].heals?.({ level: levelFor(s, r), ed: s.editionRef, mods: s.mods }) ?? "";
+
 const levelFor = (s: Sheet, r: SheetResource) => r.clsLevel ?? (s.level || 1);
 
 const ACTIONS: ReadonlyMap<string, Offer> = new Map<string, Offer>([
   [
     "second_wind",
     (s, r, c) => ({
-      label: `Use: heal 1d10+${levelFor(s, r)}`,
+      label: `Use: heal ${windOf(s, r)}`,
       why:
         helpless(c, "unconscious at 0 hit points - no bonus actions") ||
         (leftOf(c, r) ? "" : "no uses left until a rest"),
@@ -89,7 +94,7 @@ async function secondWind(s: Sheet, r: SheetResource): Promise<void> {
   const question = "You are at full hit points - Second Wind would heal nothing. Use it anyway?";
   if (isFull && typeof confirm === "function" && !confirm(question)) return;
 
-  const res = await rollAndReport(`1d10+${levelFor(s, r)}`, "Second Wind");
+  const res = await rollAndReport(windOf(s, r), "Second Wind");
   const c = ownerOf(s);
   if (!res || !c || !leftOf(c, r)) return; // the last use may have gone while the dice were typed
   const done = takeHealing(res.total, bounds);

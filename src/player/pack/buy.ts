@@ -1,0 +1,136 @@
+// Getting things: from the item list or the sheet, free or paid from the purse. Nobody pays for what does not arrive.
+
+import { loadItems } from "../../catalogue/data";
+import type { ItemRow } from "../../catalogue/rows";
+import type { InventoryEntry, ItemSnapshot } from "../../character/types";
+import { toCp } from "../../core/coins";
+import { el } from "../../core/elements";
+import { entryKey } from "../../rules/tables/carrying";
+import { char } from "../app/app";
+import { markDirty } from "../app/save";
+import { toast } from "../app/sheets";
+import { forSameCharacter } from "../rolls/report";
+import { type ArmorId, applyArmorEquip, armorIdOf, catalogueArmor } from "./equip";
+import { addEntry, ensure, hasRoom, PACK_MAX, snapshot } from "./inventory";
+import { fmtGp, payGp } from "./purse";
+
+/** An item's price in gold; null for none. */
+export function priceOf(item: ItemRow | ItemSnapshot): number | null {
+  const { value_gp, value } = item as { value_gp?: unknown; value?: unknown }; // older rows say "value"
+  return [value_gp, value].find((price) => typeof price === "number") ?? null;
+}
+
+/** The price in words, "" for a free item. */
+export function priceWords(item: ItemRow | ItemSnapshot): string {
+  const price = priceOf(item) ?? 0;
+  return price > 0 ? fmtGp(price) : "";
+}
+
+// ---------------------------------------------------------------- the buy switch
+
+const switched = new Map<string, boolean>(); // by character id
+
+/**
+ * Whether the open character pays for what it adds. Kept for each character while the page lives; at first on only for an
+ * unfinished build that took gold in place of its equipment.
+ */
+export function payMode(): boolean {
+  const { id = "", startGear, build } = char ?? {};
+  const tookGold = !!startGear && startGear.gp > 0 && (startGear.boughtWithGold || !startGear.items?.length);
+  return switched.get(id) ?? (tookGold && !build?.done);
+}
+
+/** The switch, wherever things can be added. `onChange` runs after a change. */
+export function payToggle(onChange?: () => void): HTMLElement {
+  const made = el("label", "check");
+  const box = el("input");
+  box.type = "checkbox";
+  box.checked = payMode();
+  box.addEventListener("change", () => {
+    switched.set(char?.id ?? "", box.checked);
+    onChange?.();
+  });
+  made.append(box, ` Pay from my purse (${purseWorth()})`);
+  return made;
+}
+
+const purseWorth = (): string => fmtGp(toCp(char?.coins) / 100);
+
+// ---------------------------------------------------------------- buying
+
+/** Pays for an item where the switch says so. False, with the reason told, when the purse cannot. Ask `hasRoom` first. */
+export function payFor(item: ItemRow | ItemSnapshot, name = item.name): boolean {
+  const price = priceOf(item) ?? 0;
+  if (!char || !payMode() || price <= 0) return true;
+  if (!payGp(char, price)) {
+    toast(
+      `${name} costs ${fmtGp(price)} and your purse holds ${purseWorth()}. Turn off "Pay from my purse" to add it without paying.`,
+      "bad",
+    );
+    return false;
+  }
+  markDirty();
+  toast(`Paid ${fmtGp(price)} for ${name}.`);
+  return true;
+}
+
+/** Buys or takes one of a row: the new entry, "full" for a Pack without room, or null when the purse refused. */
+export function acquire(row: ItemRow): InventoryEntry | "full" | null {
+  if (!char) return null;
+  const seed = { name: row.name, item: snapshot(row) };
+  if (!hasRoom(char, [seed])) {
+    tellFull();
+    return "full";
+  }
+  const isBought = payMode() && (priceOf(row) ?? 0) > 0;
+  if (!payFor(row)) return null;
+  const entry = addEntry(char, seed, 1, isBought ? "bought" : "");
+  markDirty();
+  return entry;
+}
+
+/** Says that nothing new fits into the Pack. */
+export function tellFull(): void {
+  toast(`pack is full (${PACK_MAX} entries)`);
+}
+
+/**
+ * Wears the armour or "shield" that was chosen on the sheet: from the Pack, else bought or added. False only when the purse
+ * refused. True also for what is no armour or in no list, where the sheet's choice stands alone, and once another character
+ * is open.
+ */
+export async function packArmor(id: string): Promise<boolean> {
+  if (!char || !id || id === "none" || id.startsWith("ud-")) return true;
+  const own = ensure(char).inventory.find((e) => !e.custom && armorIdOf(e) === id);
+  if (own) {
+    if (!own.equipped) wear(own);
+    return true;
+  }
+  const items = await forSameCharacter(loadItems());
+  const row = items && char && catalogueArmor(items, id as ArmorId | "shield", char.edition);
+  if (!row) return true;
+  const entry = acquire(row);
+  if (entry && entry !== "full") wear(entry);
+  return entry !== null;
+}
+
+function wear(e: InventoryEntry): void {
+  if (!char) return;
+  e.equipped = true;
+  applyArmorEquip(char, e);
+  markDirty();
+}
+
+/**
+ * Wields a weapon of the item list: from the Pack, else bought or added. False when the purse refused; its attack row is the
+ * caller's.
+ */
+export function packWeapon(it: ItemRow): boolean {
+  if (!char || !it?.name) return true;
+  const entry = ensure(char).inventory.find((e) => entryKey(e) === entryKey(it)) ?? acquire(it);
+  if (entry && entry !== "full" && !entry.equipped) {
+    entry.equipped = true;
+    markDirty();
+  }
+  return entry !== null;
+}
