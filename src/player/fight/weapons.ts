@@ -3,16 +3,16 @@
 
 import type { WeaponRow } from "../../character/types";
 import { unarmedWeapon } from "../../combat/attack";
-import { attacksPerAction, flatValue } from "../../combat/options";
+import { flatValue } from "../../combat/options";
 import { $, button, card, el, hint, row } from "../../core/elements";
+import { keepDrawn } from "../../core/repaint";
 import { motionOK } from "../../feel/prefs";
 import { whenSettled } from "../../feel/tray";
 import { computeAttack } from "../../rules/attack";
 import type { Sheet } from "../../rules/types";
-import { char } from "../app/app";
+import { edit } from "../app/edit";
 import { toast } from "../app/sheets";
-import { commit, modText } from "../play/frame";
-import { keepDrawn } from "../play/sheettab";
+import { modText } from "../play/frame";
 import { modeRow, showMode } from "../rolls/moderow";
 import { conditionNote, hasDmToken, rollModeWith } from "../rolls/modes";
 import { forSameCharacter, report, rollAndReport } from "../rolls/report";
@@ -61,13 +61,7 @@ export function attacksCard(s: Sheet, onChange: () => void): HTMLElement {
   const weapons = s.char.weapons ?? [];
   const kept = cards.get(onChange) ?? keepDrawn<HTMLElement>();
   cards.set(onChange, kept);
-  const figures = [
-    weapons.map((w) => [w, computeAttack(s, w), gripsOf(s, w)]),
-    s.fightingStyles.map((style) => [style, styleStatus(s, style, weapons)]),
-    [attacksPerAction(s), s.critMin, s.shieldFx.on, conditionNote("attack"), hasDmToken()],
-    [mode, doublesDice, ...crits],
-  ];
-  return kept([s.char, ...weapons, JSON.stringify(figures)], () => drawCard(s, weapons, onChange));
+  return kept([s, conditionNote("attack"), hasDmToken()], () => drawCard(s, weapons, onChange));
 }
 
 function drawCard(s: Sheet, weapons: readonly WeaponRow[], onChange: () => void): HTMLElement {
@@ -102,9 +96,9 @@ function drawCard(s: Sheet, weapons: readonly WeaponRow[], onChange: () => void)
   made.append(...rows);
   if (!weapons.some(({ unarmed }) => unarmed)) {
     const addStrike = () => {
-      if (!char) return;
-      char.weapons = [...(char.weapons ?? []), unarmedWeapon()];
-      commit();
+      edit((c) => {
+        c.weapons = [...(c.weapons ?? []), unarmedWeapon()];
+      });
       onChange();
     };
     made.append(row(button("+ Unarmed strike", addStrike)));
@@ -260,8 +254,9 @@ function gripNote(s: Sheet, w: WeaponRow, onChange: () => void): HTMLElement | n
   const made = button(
     words,
     () => {
-      w.grip2 = !w.grip2;
-      commit();
+      edit(() => {
+        w.grip2 = !w.grip2;
+      }, s);
       onChange();
     },
     grip2 ? "small held" : "small",
