@@ -1,4 +1,4 @@
-import { appendFile, mkdir, mkdtemp, readdir, rename, rm, writeFile } from "node:fs/promises";
+import { appendFile, mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -365,4 +365,131 @@ test("answers nobody without a key", async () => {
   expect(await status("/api/events?cid=c")).toBe(403);
   expect(await (await stranger.fetch("/api/bus", { method: "POST", body: "{}" })).text()).toContain("key required");
   expect(await status("/assets/manifest.json")).toBe(404);
+});
+
+test("lets the DM read every character, and see who plays it", async () => {
+  expect((await dm.ask("/api/characters?id=tobin")).said).toMatchObject({ name: "Tobin" });
+  const { characters } = (await dm.ask("/api/characters")).said as { characters: { id: string; bound: boolean }[] };
+  expect(characters.map(({ id, bound }) => [id, bound])).toEqual([
+    ["mira", true],
+    ["tobin", true],
+  ]);
+  expect(await dm.ask("/api/characters", { id: "tobin", data: {} })).toMatchObject({ status: 403 });
+});
+
+test("takes several changes in one post, in their order, and says which it refused", async () => {
+  await dm.post({ t: "state:full", s: board({ minis: [mini("wolf", { owner: "tobin" })] }) });
+  await tobin.hear();
+  const msgs = [
+    { t: "mini:add", mini: mini("pc:mira", { owner: "mira" }) },
+    { t: "mini:move", id: "wolf", gx: 9, gy: 9 },
+    { t: "note:dm", id: "n1", charId: "mira", text: "Hush" },
+  ].map((msg) => ({ msg }));
+  const { status, said } = await mira.ask("/api/bus", { src: "cmira", msgs });
+  expect([status, said.refused]).toEqual([200, [{ at: 1, error: "that token is not yours" }]]);
+  expect(types(await tobin.hear())).toEqual(["mini:add"]);
+  expect(types(await dm.hear())).toEqual(["mini:add", "note:dm"]);
+  expect((await mira.ask("/api/bus", { src: "cmira", msgs: [{ msg: 1 }] })).status).toBe(400);
+});
+
+test.each([
+  [{ hp: 30, maxHp: 30, temp: 5 }, 4],
+  [{ hp: 16, maxHp: 30 }, 3],
+  [{ hp: 15, maxHp: 30 }, 2],
+  [{ hp: 0, maxHp: 30 }, 0],
+])("shows players a creature with %j at %i of 4", async (health, hp) => {
+  await dm.post({ t: "state:full", s: board({ minis: [mini("ogre", { hp: 1, maxHp: 1 }), mini("pc:mira", health)] }) });
+  await mira.hear();
+  await dm.post({ t: "mini:update", id: "ogre", ...health });
+  const [update] = await mira.hear();
+  expect(update).toEqual({ t: "mini:update", id: "ogre", hp, maxHp: 4 });
+  await mira.post({ t: "state:req" });
+  expect(await mira.hear()).toMatchObject([
+    { s: { minis: [{ ...mini("ogre"), name: "Creature", hp, maxHp: 4 }, mini("pc:mira", health)] } },
+  ]);
+});
+
+test("keeps the pictures of tokens as files, and names them on the board", async () => {
+  const picture = Buffer.from("a small picture");
+  const img = `data:image/webp;base64,${picture.toString("base64")}`;
+  await dm.post({ t: "state:full", s: board({ minis: [mini("ogre", { img })] }) });
+  await mira.post({ t: "mini:add", mini: mini("pc:mira", { owner: "mira", img }) });
+  const [ogre, hero] = table.board.minis;
+  expect(ogre?.img).toMatch(/^tokens\/\w+\.webp$/);
+  expect(hero?.img).toBe(ogre?.img);
+  const answer = await tobin.device.fetch(`/${ogre?.img}`);
+  expect([answer.headers.get("Content-Type"), await answer.text()]).toEqual(["image/webp", `${picture}`]);
+});
+
+test("keeps a reaction for a DM who was away, and lets no window speak for the table", async () => {
+  await mira.post({ t: "react:ans", id: "r1", charId: "mira", optId: null });
+  const { events } = (await dm.ask("/api/poll?cid=cback&read=1")).said as unknown as PollAnswer;
+  expect(types(events.map(({ msg }) => msg))).toContain("react:ans");
+  expect(await dm.post({ t: "item:grant", to: "mira", gid: "g", from: "dm", coins: { gp: 5 } })).not.toBe("");
+  expect(types(await mira.hear())).not.toContain("item:grant");
+});
+
+test("lets no phone fill the board, and refuses what has no place there", async () => {
+  const summon = (who: Window, owner: string, n: number) =>
+    who.post({ t: "mini:add", summon: true, mini: mini(`${owner}-${n}`, { owner, monster: "Wolf" }) });
+  await dm.post({ t: "state:full", s: board({}) });
+  const count = async (who: Window, owner: string, tries: number) => {
+    let taken = 0;
+    for (let n = 0; n < tries; n++) if ((await summon(who, owner, n)) === "") taken++;
+    return taken;
+  };
+  expect(await count(mira, "mira", 40)).toBe(32);
+  const msgs = Array.from({ length: 130 }, (_, n) => ({ msg: { t: "mini:add", mini: mini(`goblin-${n}`) } }));
+  expect((await dm.ask("/api/bus", { src: "cdm", msgs })).said.refused).toEqual([]);
+  expect(await count(tobin, "tobin", 2)).toBe(0);
+  expect((await dm.ask("/api/bus", { src: "cdm", msgs: msgs.slice(0, 40) })).said.refused).toEqual([]);
+  const more = Array.from({ length: 40 }, (_, n) => ({ msg: { t: "mini:add", mini: mini(`orc-${n}`) } }));
+  expect((await dm.ask("/api/bus", { src: "cdm", msgs: more })).said.refused).toEqual([
+    { at: 38, error: "the board is full: 200 tokens are the most" },
+    { at: 39, error: "the board is full: 200 tokens are the most" },
+  ]);
+});
+
+test("shows the list of pictures to the DM only, wherever it is asked for", async () => {
+  await dm.device.fetch("/api/upload?name=secret.png", { method: "POST", body: "picture" });
+  expect((await dm.ask("/assets/manifest.json")).said).toMatchObject({
+    assets: [{ path: "assets/uploads/secret.png" }],
+  });
+  for (const path of ["/assets/manifest.json", "/assets//manifest.json", "/assets/%6danifest.json", "/assets.json"])
+    expect(await (await mira.device.fetch(path)).text()).not.toContain("secret");
+  expect(await (await mira.device.fetch("/assets/uploads/secret.png")).text()).toBe("picture");
+});
+
+test("draws no aim of a hidden creature, nor one on it, on a display with the players' key", async () => {
+  const minis = [mini("ogre"), mini("spy", { gx: 5, hidden: true })];
+  await dm.post({ t: "state:full", s: board({ minis }) });
+  await mira.post({ t: "hello", role: "table" });
+  await mira.hear();
+  const at = (gx: number) => ({ gx, gy: 1, cells: 1 });
+  const marks = [1, 5].map((gx) => ({ ...at(gx), kind: "ok" }));
+  await dm.post({ t: "aim:set", at: at(5), rings: [{ ft: 5, dashed: false }] });
+  await dm.post({ t: "aim:set", at: at(1), rings: [], marks });
+  expect(await mira.hear()).toEqual([
+    { t: "aim:clear" },
+    { t: "aim:set", at: at(1), rings: [], marks: marks.slice(0, 1) },
+  ]);
+  expect(types(await tobin.hear())).toEqual(["state:full", "hello"]);
+});
+
+test("starts with damaged files, and keeps them aside", async () => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  await dm.post({ t: "state:full", s: board({ doom: 3 }) });
+  await dm.post({ t: "doom", v: 4 });
+  await dm.post({ t: "mini:add", mini: mini("ogre") });
+  await dm.device.fetch("/api/upload?name=cave.png&pack=maps", { method: "POST", body: "picture" });
+  await table.close();
+  const lines = (await readFile(join(folder, "board.jsonl"), "utf8")).split("\n");
+  await writeFile(join(folder, "board.jsonl"), lines.with(1, "{").join("\n"));
+  const names = ["players.json", "assets.json", "keys.json", "session.json"];
+  for (const name of names) await writeFile(join(folder, name), '{"a":');
+  await start();
+  expect([table.board.doom, table.board.minis.length]).toEqual([3, 1]);
+  expect((await dm.ask("/assets/manifest.json")).said).toMatchObject({ assets: [{ path: "assets/maps/cave.png" }] });
+  const aside = (await readdir(folder)).filter((name) => name.includes(".damaged-"));
+  expect(aside.map((name) => name.replace(/\.damaged.*/, "")).sort()).toEqual(["board.jsonl", ...names].sort());
 });

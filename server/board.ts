@@ -1,13 +1,13 @@
 // The table's own copy of the board: what a window gets that comes late. On disk it is the last whole board and the
 // changes since, a line each, so that a restart loses none.
-import { appendFile } from "node:fs/promises";
+import { type FileHandle, open } from "node:fs/promises";
 import { join } from "node:path";
 import { applyMessage } from "../src/core/board/reduce";
 import { defaultState } from "../src/core/board/state";
 import type { BoardState, DirtyTag } from "../src/core/board/types";
 import { isMessage } from "../src/core/bus/messages";
 import type { BusMessage, MessageOf, TableView } from "../src/core/bus/types";
-import { inTurn, readWhole, writeWhole } from "./disk";
+import { inTurn, PRIVATE_FILE, readWhole, setAside, writeWhole } from "./disk";
 
 /** Changes after which the file is written anew from the board that they led to. */
 const LINES_MAX = 2000;
@@ -18,10 +18,10 @@ export interface KeptBoard {
   isKnown: () => boolean;
   /** The table display's size, as it last told. */
   view: () => TableView | undefined;
-  /** Changes the board; answers once the change would survive the end of this program. */
+  /** Changes the board; `kept` is over once the change is on the disk. */
   apply: (msg: BusMessage) => { tag: DirtyTag | null; kept: Promise<void> };
-  /** Answers once everything is on the disk. */
-  settled: () => Promise<void>;
+  /** Answers once everything is on the disk. Nothing changes afterwards. */
+  close: () => Promise<void>;
 }
 
 export async function openBoard(folder: string): Promise<KeptBoard> {
@@ -31,7 +31,6 @@ export async function openBoard(folder: string): Promise<KeptBoard> {
   let known = false;
   let view: TableView | undefined;
   let lines = 0;
-  let isTorn = false; // a change was written only in part
 
   const take = (msg: BusMessage): DirtyTag | null => {
     if (msg.t === "state:full") {
@@ -41,18 +40,26 @@ export async function openBoard(folder: string): Promise<KeptBoard> {
     return applyMessage(board, msg);
   };
 
-  for (const line of (await readWhole(path))?.split("\n") ?? []) {
-    if (!line) continue;
+  const kept = ((await readWhole(path)) ?? "").split("\n").filter(Boolean);
+  const broken = kept.filter((line) => {
     try {
       const msg: unknown = JSON.parse(line);
-      if (isMessage(msg)) take(msg);
+      if (!isMessage(msg)) return true;
+      take(msg);
       lines++;
+      return false;
     } catch {
-      isTorn = true; // by a program that was ended while it wrote, or by a full disk
+      return true;
     }
-  }
+  });
+  // The last change may be torn, by a program that was killed before it answered. Anything else is damage.
+  const isTorn = broken.length === 1 && lines > 0 && broken[0] === kept.at(-1);
+  if (broken.length > 0 && !isTorn) await setAside(path, "the table goes on with what could be read of it");
 
   const whole = (): MessageOf<"state:full"> => ({ t: "state:full", s: board, ...(view && { view }) });
+
+  let file: FileHandle | null = null; // takes further changes
+  let batch: { lines: string[]; written: Promise<void> } | null = null; // waits for the disk
 
   /** What a failed write leaves behind is no ground for further changes: the next one writes the file anew. */
   const keep = async (write: () => Promise<void>) => {
@@ -66,10 +73,32 @@ export async function openBoard(folder: string): Promise<KeptBoard> {
 
   const rewrite = () => {
     lines = 1;
+    batch = null; // what comes now belongs behind this
     const text = `${JSON.stringify(whole())}\n`;
-    return keep(() => writeWhole(path, text));
+    return keep(async () => {
+      await file?.close();
+      file = null;
+      await writeWhole(path, text);
+    });
   };
-  if (known && (lines > 1 || isTorn)) await rewrite();
+
+  /** Changes that come while the disk is busy go to it together. */
+  const append = (line: string): Promise<void> => {
+    if (!batch) {
+      const own = { lines: [] as string[], written: Promise.resolve() };
+      own.written = keep(async () => {
+        if (batch === own) batch = null;
+        file ??= await open(path, "a", PRIVATE_FILE);
+        await file.appendFile(own.lines.join(""));
+        await file.datasync();
+      });
+      batch = own;
+    }
+    batch.lines.push(line);
+    return batch.written;
+  };
+
+  if (known && (lines > 1 || broken.length > 0)) await rewrite();
 
   return {
     board,
@@ -80,9 +109,8 @@ export async function openBoard(folder: string): Promise<KeptBoard> {
       if (!known || tag === null) return { tag, kept: Promise.resolve() };
       if (msg.t === "state:full" || lines >= LINES_MAX) return { tag, kept: rewrite() };
       lines++;
-      const text = `${JSON.stringify(msg)}\n`;
-      return { tag, kept: keep(() => appendFile(path, text)) };
+      return { tag, kept: append(`${JSON.stringify(msg)}\n`) };
     },
-    settled: () => inLine(async () => {}),
+    close: () => inLine(async () => file?.close()),
   };
 }

@@ -1,22 +1,32 @@
-// The characters of a table: a file each, with its revision and the device that holds it.
+// The characters of a table: a file each, with its revision and the device that holds it. Only what a list shows is always
+// in memory; of the records themselves as many as were used last.
 import { createHash } from "node:crypto";
-import { mkdir, readdir } from "node:fs/promises";
-import { join } from "node:path";
+import { mkdir, readdir, rename } from "node:fs/promises";
+import { basename, join } from "node:path";
 import { classLevels } from "../src/character/charmodel";
 import type { CharacterListing } from "../src/character/store";
 import { record, text } from "../src/core/board/read";
-import { inTurn, readWhole, writeWhole } from "./disk";
+import { clearUnfinished, inTurn, readWhole, writeTogether, writeWhole } from "./disk";
 
 const ID_MAX = 200;
 
-/** A stored character. Its record stays text: the server only reads what a list shows. */
+/** Characters of one device, and of a table. */
+const HELD_MAX = 40;
+const TABLE_MAX = 400;
+
+/** Letters of the records that stay in memory, and of a portrait in a list. */
+const RECORDS_MAX = 32_000_000;
+const PORTRAIT_MAX = 230_000;
+
+/** What is known of a stored character without its record. */
 interface Sheet {
   rev: number; // grows with every write
   device: string | null; // who holds it; null when nobody has claimed it
   mtime: number; // last written, Unix seconds
-  body: string; // the record as JSON
   row: Omit<CharacterListing, "id" | "mtime" | "bound" | "mine">;
 }
+
+type Fields = Record<string, unknown>;
 
 /** A refusal as it is sent: the status, a word for the program and a sentence for the player. */
 export interface Refused {
@@ -26,25 +36,37 @@ export interface Refused {
   error: string;
 }
 
-type Answer<Gain> = ({ ok: true } & Gain) | Refused;
+export type Answer<Gain> = ({ ok: true } & Gain) | Refused;
 
 export interface Characters {
-  list: (device: string) => { characters: CharacterListing[]; elsewhere: number };
-  /** The record as JSON text. */
-  read: (id: string, device: string) => Answer<{ body: string }>;
+  /** Those that a device may open or claim; with `isAll`, for the DM, also those of others. */
+  list: (device: string, isAll?: boolean) => { characters: CharacterListing[]; elsewhere: number };
+  /** The record as JSON text; null for the DM, who reads every one. */
+  read: (id: string, device: string | null) => Promise<Answer<{ body: string }>>;
   /** Writes a record; a free id becomes this device's. `create` refuses an id that is taken. */
   save: (id: unknown, data: unknown, device: string, create: boolean) => Promise<Answer<{ rev: number }>>;
   claim: (id: unknown, device: string) => Promise<Answer<object>>;
   /** Hands a character to a device, or to nobody; answers who had it. */
   assign: (id: unknown, device: string | null) => Promise<Answer<{ before: string | null }>>;
-  /** Changes the stored record for the DM, as a gift does: the next save from a phone then has to take it in. */
-  change: (id: string, edit: (data: Record<string, unknown>) => void) => Promise<Answer<{ rev: number }>>;
+  /**
+   * Changes a stored record for the DM, as a gift does: the next save from a phone then has to take it in. What `edit`
+   * answers is a refusal, and nothing has changed.
+   */
+  change: (id: string, edit: (data: Fields) => Refused | void) => Promise<Answer<{ rev: number }>>;
+  /** The same for two records at once: whatever happens, both are changed or neither is. */
+  changeBoth: (
+    ids: readonly [string, string],
+    edit: (one: Fields, other: Fields) => Refused | void,
+  ) => Promise<Answer<{ revs: [number, number] }>>;
+  /** Takes a character that no device holds off the table. Its file stays, under another name. */
+  remove: (id: unknown) => Promise<Answer<object>>;
+  all: () => { id: string; name: string; device: string | null }[];
   holder: (id: string) => string | null;
   heldBy: (device: string) => string[];
   name: (id: string) => string;
 }
 
-const refuse = (status: Refused["status"], code: string, error: string): Refused => ({
+export const refuse = (status: Refused["status"], code: string, error: string): Refused => ({
   ok: false,
   status,
   code,
@@ -54,6 +76,7 @@ const refuse = (status: Refused["status"], code: string, error: string): Refused
 const NOT_HERE = refuse(404, "missing", "no such character on this table");
 const ANOTHERS = refuse(403, "forbidden", "this sheet belongs to another player");
 const UNCLAIMED = refuse(409, "unclaimed", "this sheet has not been claimed yet, claim it to open it");
+const NO_ROOM = refuse(409, "full", "the table has no room for another character: ask your DM to remove some");
 /** The phones know this sentence and stop trying. */
 const DAMAGED = refuse(503, "registry", "character registry corrupted");
 
@@ -76,25 +99,57 @@ function rowOf(data: Readonly<Record<string, unknown>>): Sheet["row"] {
     cls: line(data.cls),
     background: line(data.background),
     level: typeof data.level === "number" && data.level > 0 ? data.level : 1,
-    portrait: text(data.portrait, 1_000_000),
+    portrait: typeof data.portrait === "string" && data.portrait.length <= PORTRAIT_MAX ? data.portrait : "",
     ...(classes && { classes }),
   };
+}
+
+/** The records that were used last, as JSON. */
+function recentRecords() {
+  const texts = new Map<string, string>();
+  let size = 0;
+  const drop = (id: string) => {
+    size -= texts.get(id)?.length ?? 0;
+    texts.delete(id);
+  };
+  return {
+    drop,
+    get: (id: string) => texts.get(id),
+    set: (id: string, body: string) => {
+      drop(id);
+      texts.set(id, body);
+      size += body.length;
+      for (const oldest of texts.keys()) {
+        if (size <= RECORDS_MAX) return;
+        drop(oldest);
+      }
+    },
+  };
+}
+
+/** A file's text taken apart; throws for one that is no character. */
+function readFile(text: string | null): { id: string; body: string; data: Fields } & Omit<Sheet, "row"> {
+  const { id, rev, device, mtime, data } = JSON.parse(text ?? "");
+  if (typeof id !== "string" || typeof rev !== "number") throw new Error("no sheet");
+  return { id, rev, device: device ?? null, mtime, data: record(data) as Fields, body: JSON.stringify(data) };
 }
 
 export async function openCharacters(tableFolder: string, now: () => number = Date.now): Promise<Characters> {
   const folder = join(tableFolder, "characters");
   const sheets = new Map<string, Sheet>();
+  const records = recentRecords();
   const damaged = new Set<string>(); // files that are there and cannot be read: nothing is written over them
   const write = inTurn();
 
   await mkdir(folder, { recursive: true });
+  await clearUnfinished(folder);
   for (const name of await readdir(folder)) {
     if (!name.endsWith(".json")) continue;
     const path = join(folder, name);
     try {
-      const { id, rev, device, mtime, data } = JSON.parse((await readWhole(path)) ?? "");
-      if (typeof id !== "string" || typeof rev !== "number" || path !== fileOf(folder, id)) throw new Error("no sheet");
-      sheets.set(id, { rev, device: device ?? null, mtime, body: JSON.stringify(data), row: rowOf(record(data)) });
+      const { id, rev, device, mtime, data } = readFile(await readWhole(path));
+      if (path !== fileOf(folder, id)) throw new Error("no sheet");
+      sheets.set(id, { rev, device, mtime, row: rowOf(data) });
     } catch (failure) {
       damaged.add(path);
       console.warn(`[kestrelon] ${path} cannot be read and is left as it is:`, failure);
@@ -103,45 +158,66 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
 
   const isDamaged = (id: string) => damaged.has(fileOf(folder, id));
 
-  const put = async (id: string, sheet: Sheet) => {
-    const { rev, device, mtime, body } = sheet;
-    const head = JSON.stringify({ id, rev, device, mtime });
-    await writeWhole(fileOf(folder, id), `${head.slice(0, -1)},"data":${body}}`);
+  const bodyOf = async (id: string): Promise<string> => {
+    const body = records.get(id) ?? readFile(await readWhole(fileOf(folder, id))).body;
+    records.set(id, body);
+    return body;
+  };
+
+  const fileText = (id: string, { rev, device, mtime }: Sheet, body: string) =>
+    `${JSON.stringify({ id, rev, device, mtime }).slice(0, -1)},"data":${body}}`;
+
+  const keep = (id: string, sheet: Sheet, body: string) => {
     sheets.set(id, sheet);
+    records.set(id, body);
+  };
+
+  const put = async (id: string, sheet: Sheet, body: string) => {
+    await writeWhole(fileOf(folder, id), fileText(id, sheet, body));
+    keep(id, sheet, body);
   };
 
   /** Why this device may not touch a sheet that is there; null when it may. */
   const barrier = (sheet: Sheet, device: string) =>
     sheet.device === device ? null : sheet.device === null ? UNCLAIMED : ANOTHERS;
 
-  const newer = (data: Readonly<Record<string, unknown>>, rev: number, device: string | null): Sheet => ({
+  const newer = (data: Readonly<Fields>, rev: number, device: string | null): Sheet => ({
     rev,
     device,
     mtime: Math.floor(now() / 1000),
-    body: JSON.stringify(data),
     row: rowOf(data),
   });
 
+  const heldBy = (device: string) => [...sheets].filter(([, sheet]) => sheet.device === device).map(([id]) => id);
+
+  /** The changed record of a character, ready to be written. */
+  const changed = (id: string, data: Fields, { rev, device }: Sheet) => {
+    const next = { ...data, _rev: rev + 1 };
+    return { id, sheet: newer(next, rev + 1, device), body: JSON.stringify(next) };
+  };
+
   return {
-    list: (device) => {
-      const listed = [...sheets].filter(([, sheet]) => sheet.device === null || sheet.device === device);
+    list: (device, isAll = false) => {
+      const isOpen = (sheet: Sheet) => sheet.device === null || sheet.device === device;
+      const listed = [...sheets].filter(([, sheet]) => isAll || isOpen(sheet));
       return {
-        characters: listed.map(([id, { mtime, row, device: holder }]) => ({
+        characters: listed.map(([id, sheet]) => ({
           id,
-          mtime,
-          ...row,
-          bound: holder !== null,
-          mine: holder === device,
+          mtime: sheet.mtime,
+          ...sheet.row,
+          ...(!isOpen(sheet) && { portrait: "" }), // the DM asks every few seconds
+          bound: sheet.device !== null,
+          mine: sheet.device === device,
         })),
-        elsewhere: sheets.size - listed.length,
+        elsewhere: [...sheets.values()].filter((sheet) => !isOpen(sheet)).length,
       };
     },
 
-    read: (id, device) => {
+    read: async (id, device) => {
       if (isDamaged(id)) return DAMAGED;
       const sheet = sheets.get(id);
       if (!sheet) return NOT_HERE;
-      return barrier(sheet, device) ?? { ok: true, body: sheet.body };
+      return (device !== null && barrier(sheet, device)) || { ok: true, body: await bodyOf(id) };
     },
 
     save: (id, data, device, create) =>
@@ -154,12 +230,14 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
         const barred = sheet && barrier(sheet, device);
         if (sheet && create) return refuse(409, "collision", "a character with this id is on the table already");
         if (barred) return barred;
+        if (!sheet && (sheets.size >= TABLE_MAX || heldBy(device).length >= HELD_MAX)) return NO_ROOM;
         // A number too large to count on, as a damaged file may hold, would make the stored sheet unreadable.
         const base = Number.isSafeInteger(given._rev) ? Number(given._rev) : null;
         if (sheet && base !== null && base < sheet.rev)
           return refuse(409, "stale", "this sheet was changed from another screen");
         const rev = Math.max(sheet?.rev ?? 0, base ?? 0) + 1;
-        await put(id, newer({ ...given, _rev: rev }, rev, device));
+        const next = { ...given, _rev: rev };
+        await put(id, newer(next, rev, device), JSON.stringify(next));
         return { ok: true, rev };
       }),
 
@@ -169,7 +247,7 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
         if (typeof id !== "string" || !sheet) return NOT_HERE;
         if (sheet.device !== null && sheet.device !== device)
           return refuse(409, "taken", "another player has this character");
-        if (sheet.device === null) await put(id, { ...sheet, device });
+        if (sheet.device === null) await put(id, { ...sheet, device }, await bodyOf(id));
         return { ok: true };
       }),
 
@@ -177,7 +255,7 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
       write(async () => {
         const sheet = typeof id === "string" ? sheets.get(id) : undefined;
         if (typeof id !== "string" || !sheet) return NOT_HERE;
-        if (sheet.device !== device) await put(id, { ...sheet, device });
+        if (sheet.device !== device) await put(id, { ...sheet, device }, await bodyOf(id));
         return { ok: true, before: sheet.device };
       }),
 
@@ -185,14 +263,45 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
       write(async () => {
         const sheet = sheets.get(id);
         if (!sheet) return NOT_HERE;
-        const data = JSON.parse(sheet.body);
-        edit(data);
-        const rev = sheet.rev + 1;
-        await put(id, newer({ ...data, _rev: rev }, rev, sheet.device));
-        return { ok: true, rev };
+        const data = JSON.parse(await bodyOf(id));
+        const refused = edit(data);
+        if (refused) return refused;
+        const next = changed(id, data, sheet);
+        await put(id, next.sheet, next.body);
+        return { ok: true, rev: next.sheet.rev };
       }),
 
-    heldBy: (device) => [...sheets].filter(([, sheet]) => sheet.device === device).map(([id]) => id),
+    changeBoth: ([one, other], edit) =>
+      write(async () => {
+        const [a, b] = [sheets.get(one), sheets.get(other)];
+        if (!a || !b || one === other) return NOT_HERE;
+        const [from, to]: Fields[] = [JSON.parse(await bodyOf(one)), JSON.parse(await bodyOf(other))];
+        const refused = edit(from as Fields, to as Fields);
+        if (refused) return refused;
+        const next = [changed(one, from as Fields, a), changed(other, to as Fields, b)];
+        await writeTogether(
+          folder,
+          next.map(({ id, sheet, body }) => [basename(fileOf(folder, id)), fileText(id, sheet, body)] as const),
+        );
+        for (const { id, sheet, body } of next) keep(id, sheet, body);
+        return { ok: true, revs: [a.rev + 1, b.rev + 1] };
+      }),
+
+    remove: (id) =>
+      write(async () => {
+        const sheet = typeof id === "string" ? sheets.get(id) : undefined;
+        if (typeof id !== "string" || !sheet) return NOT_HERE;
+        if (sheet.device !== null)
+          return refuse(409, "taken", "a phone still has this character: take it back from there first");
+        const path = fileOf(folder, id);
+        await rename(path, `${path}.removed-${now()}`);
+        sheets.delete(id);
+        records.drop(id);
+        return { ok: true };
+      }),
+
+    all: () => [...sheets].map(([id, { row, device }]) => ({ id, name: row.name ?? "", device })),
+    heldBy,
     holder: (id) => sheets.get(id)?.device ?? null,
     name: (id) => sheets.get(id)?.row.name ?? "",
   };

@@ -1,11 +1,11 @@
 // The table's folder on disk. A file is replaced in one step, so that a power cut leaves the old text or the new one.
 import { randomBytes } from "node:crypto";
-import { mkdir, open, readFile, rename, rm, stat } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { mkdir, open, readdir, readFile, rename, rm } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
 
 /** Only the table's owner may read what lies there: keys, and other people's characters. */
-const PRIVATE_FILE = 0o600;
-const PRIVATE_FOLDER = 0o700;
+export const PRIVATE_FILE = 0o600;
+export const PRIVATE_FOLDER = 0o700;
 
 /** Puts a file's new name on the disk too, without which a power cut may bring the old file back. */
 async function syncFolder(path: string): Promise<void> {
@@ -17,8 +17,8 @@ async function syncFolder(path: string): Promise<void> {
   }
 }
 
-/** Writes beside the file, makes sure that it is on the disk, and puts it in the old one's place. */
-export async function writeWhole(path: string, text: string): Promise<void> {
+/** Writes a text beside the file that it is for, and makes sure that it is on the disk; answers where. */
+async function writeBeside(path: string, text: string | Buffer): Promise<string> {
   await mkdir(dirname(path), { recursive: true, mode: PRIVATE_FOLDER });
   const beside = `${path}.${randomBytes(6).toString("hex")}.new`;
   try {
@@ -29,12 +29,58 @@ export async function writeWhole(path: string, text: string): Promise<void> {
     } finally {
       await file.close();
     }
+    return beside;
+  } catch (failure) {
+    await rm(beside, { force: true });
+    throw failure;
+  }
+}
+
+/** Puts a whole new file in the old one's place. */
+export async function writeWhole(path: string, text: string | Buffer): Promise<void> {
+  const beside = await writeBeside(path, text);
+  try {
     await rename(beside, path);
     await syncFolder(dirname(path)).catch(() => {}); // some systems cannot; the file is whole all the same
   } catch (failure) {
     await rm(beside, { force: true });
     throw failure;
   }
+}
+
+/** Where a folder keeps what `writeTogether` has begun: the names of the new files, and of those that they replace. */
+const MOVES = "moves.json";
+
+async function finishMoves(folder: string): Promise<void> {
+  const path = join(folder, MOVES);
+  const moves = await readWhole(path);
+  if (moves === null) return;
+  for (const [from, to] of JSON.parse(moves) as [string, string][])
+    await rename(join(folder, from), join(folder, to)).catch((failure) => {
+      if (failure.code !== "ENOENT") throw failure; // moved already, before the program ended
+    });
+  await syncFolder(folder).catch(() => {});
+  await rm(path);
+}
+
+/** Replaces several files of a folder: all of them or, whatever happens, none. `clearUnfinished` is a part of it. */
+export async function writeTogether(folder: string, files: readonly (readonly [name: string, text: string])[]) {
+  const besides: string[] = [];
+  try {
+    for (const [name, text] of files) besides.push(await writeBeside(join(folder, name), text));
+    const moves = files.map(([name], i) => [basename(besides[i] ?? ""), name]);
+    await writeWhole(join(folder, MOVES), JSON.stringify(moves));
+    await finishMoves(folder);
+  } catch (failure) {
+    for (const left of [join(folder, MOVES), ...besides]) await rm(left, { force: true });
+    throw failure;
+  }
+}
+
+/** Ends in a folder what a program was doing there when it was killed. For its next start, before anything is read. */
+export async function clearUnfinished(folder: string): Promise<void> {
+  await finishMoves(folder);
+  for (const name of await readdir(folder)) if (name.endsWith(".new")) await rm(join(folder, name), { force: true });
 }
 
 /** The file's text; null when there is none. Any other trouble is thrown: unreadable is not empty. */
@@ -47,14 +93,32 @@ export async function readWhole(path: string): Promise<string | null> {
   }
 }
 
-/** The file's value; null when there is no file. One that is no JSON is named in the error and left as it is. */
-export async function readJson(path: string): Promise<unknown> {
+/** Keeps a damaged file under another name, and says so. `then` tells what becomes of the table without it. */
+export async function setAside(path: string, then: string): Promise<void> {
+  const aside = `${path}.damaged-${Date.now()}`;
+  await rename(path, aside);
+  console.warn(`[kestrelon] ${basename(path)} was damaged. It is kept as ${aside}; ${then}.`);
+}
+
+/**
+ * What `read` makes of the file's JSON; null when there is no file. One that is damaged, or of which `read` makes null, is set
+ * aside.
+ */
+export async function readOrSetAside<Value>(
+  path: string,
+  read: (value: unknown) => Value | null,
+  then: string,
+): Promise<Value | null> {
   const text = await readWhole(path);
+  if (text === null) return null;
+  let value: Value | null = null;
   try {
-    return text === null ? null : JSON.parse(text);
+    value = read(JSON.parse(text));
   } catch {
-    throw new Error(`${path} is damaged. Repair it, or move it away to start without it.`);
+    // no JSON: damaged like a file that holds something else
   }
+  if (value === null) await setAside(path, then);
+  return value;
 }
 
 /** Runs tasks one after the other. Each caller gets the outcome of its own; a failed one does not stop the next. */
@@ -65,51 +129,4 @@ export function inTurn(): <Gain>(task: () => Promise<Gain>) => Promise<Gain> {
     last = run.catch(() => {}); // its own caller hears of it
     return run;
   };
-}
-
-/** How often a table says in its folder that it is still open, and how long that counts. */
-const SIGN_MS = 20_000;
-const SIGN_COUNTS_MS = 60_000;
-
-function isRunning(pid: number): boolean {
-  try {
-    process.kill(pid, 0);
-    return true;
-  } catch (failure) {
-    return (failure as NodeJS.ErrnoException).code === "EPERM"; // it is there, and another user's
-  }
-}
-
-/** Takes a folder for this program alone: two servers would write over each other's characters. Answers how to give it back. */
-export async function takeFolder(folder: string): Promise<() => Promise<void>> {
-  const path = join(folder, "running");
-  await mkdir(folder, { recursive: true, mode: PRIVATE_FOLDER });
-  const left = await readWhole(path);
-  if (left !== null) {
-    // The number of a program that was killed may soon be another's, so it counts only beside a fresh sign.
-    const isFresh = Date.now() - (await stat(path)).mtimeMs < SIGN_COUNTS_MS;
-    if (isFresh && isRunning(Number(left)))
-      throw new Error(`it is open already, in process ${left}. Stop that one first.`);
-    await rm(path, { force: true });
-  }
-  const mark = await open(path, "wx", PRIVATE_FILE).catch((failure) => {
-    throw failure.code === "EEXIST" ? new Error("it is just being opened by another program.") : failure;
-  });
-  const sign = setInterval(() => {
-    const now = new Date();
-    mark.utimes(now, now).catch(() => {}); // the next one may work, and one in three is enough
-  }, SIGN_MS);
-  sign.unref();
-  const leave = async () => {
-    clearInterval(sign);
-    await mark.close();
-    await rm(path, { force: true });
-  };
-  try {
-    await mark.writeFile(String(process.pid));
-  } catch (failure) {
-    await leave(); // a full disk takes the file and not its text
-    throw failure;
-  }
-  return leave;
 }

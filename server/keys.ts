@@ -2,8 +2,9 @@
 // on; from then on a browser shows a pass, a cookie that holds the device's id and proves which key it came with.
 import { createHash, createHmac, randomBytes, randomInt, timingSafeEqual } from "node:crypto";
 import { join } from "node:path";
+import { record } from "../src/core/board/read";
 import type { TableRole } from "../src/core/bus/types";
-import { readJson, writeWhole } from "./disk";
+import { readOrSetAside, writeWhole } from "./disk";
 
 /** What the keys file holds. */
 interface KeyFile {
@@ -22,10 +23,11 @@ export interface Guest {
 export interface Keys {
   player: string;
   dm: string;
-  /** What a key opens, asked from this address; "locked" after too many wrong ones. */
+  /**
+   * What a key opens, asked from this address; "locked" for a wrong one after too many others. A right one always opens: a
+   * whole household, or everybody behind a tunnel, comes from one address, and no key can be guessed in a lifetime.
+   */
   open: (key: string, address: string) => TableRole | "wrong" | "locked";
-  /** Whether this address has tried too many wrong keys. */
-  locked: (address: string) => boolean;
   /** A pass for a device; `old` is the one that it showed, whose id it keeps. */
   admit: (role: TableRole, old: string | undefined) => string;
   /** Who shows this pass; null for none, a forged one, or one from an older key. */
@@ -41,6 +43,7 @@ const DM_KEY_LENGTH = 16;
 const WRONG_KEYS_ALLOWED = 10;
 const LOCK_MS = 5 * 60_000;
 const ADDRESSES_REMEMBERED = 1000;
+const GUESTS_REMEMBERED = 1000;
 
 const DEVICE_ID = /^[\w-]{22}$/;
 const DEVICE_NAME_LENGTH = 16;
@@ -51,9 +54,13 @@ const same = (a: string, b: string) => timingSafeEqual(digest(a), digest(b));
 
 async function readKeys(folder: string): Promise<KeyFile> {
   const path = join(folder, "keys.json");
-  const kept = (await readJson(path)) as Partial<KeyFile> | null;
-  if (kept?.player && kept.dm && kept.secret) return kept as KeyFile;
-  if (kept) throw new Error(`${path} lacks a key. Move it away to get new ones.`);
+  const read = (value: unknown) => {
+    const { player, dm, secret } = record(value);
+    return player && dm && secret ? (value as KeyFile) : null;
+  };
+  // A phone that comes with the new key is still the device that it was.
+  const kept = await readOrSetAside(path, read, "there are new keys, so everybody needs the new links");
+  if (kept) return kept;
   const made: KeyFile = {
     player: makeKey(PLAYER_KEY_LENGTH),
     dm: makeKey(DM_KEY_LENGTH),
@@ -68,6 +75,8 @@ export async function openKeys(folder: string, now: () => number = Date.now): Pr
   const { player, dm, secret } = await readKeys(folder);
   const mistakes = new Map<string, { keys: Set<string>; until: number }>();
 
+  const guests = new Map<string, Guest>(); // by their passes, which come with every request
+
   const sign = (device: string, role: TableRole) =>
     createHmac("sha256", secret)
       .update(`${role}:${role === "dm" ? dm : player}:${device}`)
@@ -81,7 +90,7 @@ export async function openKeys(folder: string, now: () => number = Date.now): Pr
 
   const noteMistake = (key: string, address: string) => {
     const made = mistakes.get(address) ?? { keys: new Set<string>(), until: 0 };
-    made.keys.add(digest(key).toString("base64"));
+    if (made.keys.size < WRONG_KEYS_ALLOWED) made.keys.add(digest(key).toString("base64"));
     made.until = now() + LOCK_MS;
     mistakes.delete(address);
     mistakes.set(address, made);
@@ -92,9 +101,7 @@ export async function openKeys(folder: string, now: () => number = Date.now): Pr
   return {
     player,
     dm,
-    locked,
     open: (key, address) => {
-      if (locked(address)) return "locked";
       const isDm = same(key, dm);
       const isPlayer = same(key, player);
       if (isDm) return "dm";
@@ -107,13 +114,17 @@ export async function openKeys(folder: string, now: () => number = Date.now): Pr
       const device = DEVICE_ID.test(shown) ? shown : randomBytes(16).toString("base64url");
       return `${device}.${sign(device, role)}`;
     },
-    guest: (pass) => {
-      const [device = "", proof = ""] = (pass ?? "").split(".");
+    guest: (pass = "") => {
+      const known = guests.get(pass);
+      if (known) return known;
+      const [device = "", proof = ""] = pass.split(".");
       if (!DEVICE_ID.test(device)) return null;
-      for (const role of ["dm", "player"] as const)
-        if (same(proof, sign(device, role)))
-          return { device: digest(device).toString("base64url").slice(0, DEVICE_NAME_LENGTH), role };
-      return null;
+      const role = (["dm", "player"] as const).find((one) => same(proof, sign(device, one)));
+      if (!role) return null;
+      const guest: Guest = { device: digest(device).toString("base64url").slice(0, DEVICE_NAME_LENGTH), role };
+      if (guests.size >= GUESTS_REMEMBERED) guests.clear();
+      guests.set(pass, guest);
+      return guest;
     },
   };
 }

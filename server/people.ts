@@ -1,7 +1,7 @@
 // The devices that sit at the table: what their players call themselves, and which are there right now.
 import { join } from "node:path";
-import { record, text } from "../src/core/board/read";
-import { inTurn, readJson, writeWhole } from "./disk";
+import { isRecord, text } from "../src/core/board/read";
+import { inTurn, readOrSetAside, writeWhole } from "./disk";
 
 /** A phone whose pings stay away for this long is gone. It sends one every 5 seconds. */
 const GONE_MS = 15_000;
@@ -23,8 +23,12 @@ export interface People {
 
 export async function openPeople(folder: string, now: () => number = Date.now): Promise<People> {
   const path = join(folder, "players.json");
-  const kept = record(await readJson(path));
-  let names = new Map(Object.entries(kept).map(([device, name]) => [device, text(name, NAME_MAX)]));
+  const kept = await readOrSetAside(
+    path,
+    (value) => (isRecord(value) ? value : null),
+    "the phones tell their names again",
+  );
+  let names = new Map(Object.entries(kept ?? {}).map(([device, name]) => [device, text(name, NAME_MAX)]));
   const pings = new Map<string, { at: number; visible: boolean }>();
   const write = inTurn();
 

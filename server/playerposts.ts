@@ -1,12 +1,15 @@
 // What a player's key may send. Each message is built anew from the fields that its type has, within their limits, and
 // only for the characters that the sending device holds.
 
+import { myTurn } from "../src/combat/rules";
+import { MINI_MAX } from "../src/core/board/limits";
 import { sanitizeMini } from "../src/core/board/minis";
 import { findById, number, ownerTag, record, text, trimmed, whole } from "../src/core/board/read";
 import { sanitizeFx } from "../src/core/board/state";
 import type { BoardState, Square } from "../src/core/board/types";
 import { isRequestId } from "../src/core/bus/messages";
 import type { ActRoll, AimMark, AimRing, BusMessage, DiceTotal, MessageType } from "../src/core/bus/types";
+import { AIM_CELLS_MAX, AIM_MARKS_MAX, AIM_RINGS_MAX } from "../src/table/aim";
 
 /** What the server knows of the sender and of the table. */
 export interface Sender {
@@ -28,6 +31,12 @@ const UNREADABLE = "the message could not be read";
 /** Areas that one character may have on the board at once. */
 const ZONES_MAX = 4;
 
+/** Creatures that one character may have summoned at once: Conjure Animals with the highest slot. */
+const SUMMONS_MAX = 32;
+
+/** Places on the board that only the DM fills. */
+const DM_PLACES = 40;
+
 const list = (value: unknown, max: number): unknown[] => (Array.isArray(value) ? value.slice(0, max) : []);
 const inFight = (board: BoardState) => board.combat?.active === true;
 
@@ -36,10 +45,9 @@ function only<Given extends object>(fields: Given): Given {
   return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Given;
 }
 
-function isTurnOf(board: BoardState, charId: string): boolean {
-  const row = inFight(board) ? board.combat?.order[board.combat.turnIdx] : undefined;
-  return row !== undefined && (row.miniId === `pc:${charId}` || (!row.miniId && row.charId === ownerTag(charId)));
-}
+/** Whether it is a character's turn, as its phone sees it. */
+const isTurnOf = ({ board, nameOf }: Sender, charId: string) =>
+  myTurn(board.combat, { id: charId, name: nameOf(charId) });
 
 function diceTotal(raw: unknown): DiceTotal {
   const roll = record(raw);
@@ -90,15 +98,15 @@ function aim(msg: Fields, charId: string, board: BoardState): Checked {
   if (msg.clear === true) return { t: "aim:clear", pc: true };
   const token = findById(board.minis, `pc:${charId}`);
   if (!token) return "your token is not on the board";
-  const rings: AimRing[] = list(msg.rings, 4).map((raw) => {
+  const rings: AimRing[] = list(msg.rings, AIM_RINGS_MAX).map((raw) => {
     const ring = record(raw);
     return { ft: number(ring.ft, 1, 1000, 5), dashed: ring.dashed === true };
   });
-  const cells = list(msg.cells, 2601).map((raw): Square => {
+  const cells = list(msg.cells, AIM_CELLS_MAX).map((raw): Square => {
     const [x, y] = list(raw, 2);
     return [Math.round(place(x)), Math.round(place(y))];
   });
-  const marks = list(msg.marks, 24).map((raw): AimMark => {
+  const marks = list(msg.marks, AIM_MARKS_MAX).map((raw): AimMark => {
     const mark = record(raw);
     const kind = mark.kind === "long" ? "long" : "ok";
     return { gx: place(mark.gx), gy: place(mark.gy), cells: whole(mark.cells, 1, 10, 1), kind };
@@ -116,6 +124,9 @@ function addToken(msg: Fields, { owns, board }: Sender): Checked {
   if (isSummon ? !mini.monster || !id || id.startsWith("pc:") : id !== `pc:${owner}`) return UNREADABLE;
   if (!isSummon && inFight(board)) return "a fight is on, your DM places you";
   if (findById(board.minis, id)) return "that token is on the board already";
+  const summoned = board.minis.filter((one) => one.owner === ownerTag(owner) && !one.id.startsWith("pc:"));
+  if (isSummon && summoned.length >= SUMMONS_MAX) return `${SUMMONS_MAX} summoned creatures at once are the most`;
+  if (board.minis.length >= MINI_MAX - DM_PLACES) return "the board is too full for it, ask your DM to make room";
   const { name, cells, color, gx, gy, img, monster } = mini;
   const token = sanitizeMini({ id, owner, name, cells, color, gx, gy, img, monster: isSummon ? monster : undefined });
   return token ? { t: "mini:add", mini: token, ...(isSummon && { summon: true }) } : UNREADABLE;
@@ -195,16 +206,14 @@ const CHECKS = new Map<MessageType, (msg: Fields, sender: Sender) => Checked>([
   ["roll:report", report],
   [
     "act:req",
-    ofCharacter((msg, id, charId, { board }) =>
-      msg.slot === "reaction" || isTurnOf(board, charId) ? actRequest(msg, id, charId) : NOT_YOUR_TURN,
+    ofCharacter((msg, id, charId, sender) =>
+      msg.slot === "reaction" || isTurnOf(sender, charId) ? actRequest(msg, id, charId) : NOT_YOUR_TURN,
     ),
   ],
   ["act:cancel", ofCharacter((_, id, charId) => ({ t: "act:cancel", id, charId }))],
   [
     "turn:end",
-    ofCharacter((_, id, charId, { board }) =>
-      isTurnOf(board, charId) ? { t: "turn:end", id, charId } : NOT_YOUR_TURN,
-    ),
+    ofCharacter((_, id, charId, sender) => (isTurnOf(sender, charId) ? { t: "turn:end", id, charId } : NOT_YOUR_TURN)),
   ],
   [
     "react:ans",

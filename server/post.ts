@@ -1,16 +1,20 @@
 // What the server does with a message that a window posts: checks it, changes the table's board, and sends it on to the
 // windows that it is for, to each as much as it may see.
+import { FX_MAX, LIGHT_MAX, MINI_MAX } from "../src/core/board/limits";
+import { sanitizeMini } from "../src/core/board/minis";
 import { findById } from "../src/core/board/read";
-import { sanitizeState } from "../src/core/board/state";
+import { sanitizeFx, sanitizeLight, sanitizeState } from "../src/core/board/state";
 import type { BoardState } from "../src/core/board/types";
 import { BOARD_TYPES, subjectOf } from "../src/core/bus/messages";
-import type { BusMessage, MessageType } from "../src/core/bus/types";
+import type { BusMessage, MessageType, NoticeFields } from "../src/core/bus/types";
 import type { KeptBoard } from "./board";
 import type { Characters } from "./characters";
+import type { Handouts } from "./handouts";
 import type { Guest } from "./keys";
 import { checkPlayerPost } from "./playerposts";
 import { type Listener, type Relay, SERVER } from "./relay";
-import { changesOrder, type Owns, visibleBoard, visibleChange, visibleOrder } from "./sight";
+import { changesOrder, type Owns, secretsOf, visibleAim, visibleBoard, visibleChange, visibleOrder } from "./sight";
+import type { TokenPictures } from "./tokenpictures";
 
 /** Message ids that are remembered: a browser may repeat a request whose answer got lost. */
 const IDS_MAX = 5000;
@@ -44,6 +48,19 @@ const FOR_DM: ReadonlySet<string> = new Set<MessageType>([
   "asks:act",
   "act:claim",
   "dm:here",
+]);
+
+/** What the table itself tells. No window may say it: a gift that only one phone heard of would be nowhere else. */
+const OF_THE_TABLE: ReadonlySet<string> = new Set<keyof NoticeFields>([
+  "char:saved",
+  "char:assigned",
+  "char:moved",
+  "item:grant",
+  "session:updated",
+  "worldmap:updated",
+  "assets:updated",
+  "cc:rec",
+  "cc:shared",
 ]);
 
 /** Types that phones do not get. */
@@ -81,9 +98,27 @@ function thingsOf(msg: BusMessage): readonly string[] {
 const overlap = (a: readonly string[], b: readonly string[]) =>
   a.includes(ALL) || b.includes(ALL) || a.some((thing) => b.includes(thing));
 
+/** Why a board has no place for what a message adds; null when it has, or when the message adds nothing. */
+function fullness({ minis, fx, lights }: BoardState, msg: BusMessage): string | null {
+  const isFull = (list: readonly { id: string }[], max: number, added: { id: string } | null) =>
+    list.length >= max && added !== null && !findById(list, added.id);
+  const full = (max: number, what: string) => `the board is full: ${max} ${what} are the most`;
+  if (msg.t === "mini:add" && isFull(minis, MINI_MAX, sanitizeMini(msg.mini))) return full(MINI_MAX, "tokens");
+  const area = msg.t === "fx:add" ? sanitizeFx(msg.fx) : null;
+  if (area?.mode === "zone" && isFull(fx, FX_MAX, area)) return full(FX_MAX, "areas");
+  if (msg.t === "light:add" && isFull(lights, LIGHT_MAX, sanitizeLight(msg.light))) return full(LIGHT_MAX, "lights");
+  return null;
+}
+
+/** What became of a message. */
+export interface Taken {
+  refused: string | null; // why it was not taken
+  written: Promise<unknown>; // over once it is on the disk
+}
+
 export interface Post {
-  /** Takes a message from a window that has read up to a parcel's number; null when it was taken, else why not. */
-  take: (from: Listener, msg: BusMessage, read: number) => Promise<string | null>;
+  /** Takes a message from a window that has read up to a parcel's number. */
+  take: (from: Listener, msg: BusMessage, read: number) => Promise<Taken>;
   /** Sends a message of the server's own. */
   tell: (msg: BusMessage, to?: (one: Listener) => boolean) => void;
   /** A board from storage as this guest may see it. */
@@ -92,14 +127,33 @@ export interface Post {
   wholeBoard: (to: Listener) => BusMessage | null;
 }
 
-export function openPost(kept: KeptBoard, characters: Characters, relay: () => Relay): Post {
+const DONE = Promise.resolve();
+
+export function openPost(
+  kept: KeptBoard,
+  characters: Characters,
+  { pictures, handouts }: { pictures: TokenPictures; handouts: Handouts },
+  relay: () => Relay,
+): Post {
   const ids = new Set<string>();
   const history: Change[] = [];
+  let boards = new Map<string, BusMessage>(); // the whole board as it is now, for each view
 
   const ownsOf =
     (device: string): Owns =>
     (charId) =>
       characters.holder(charId) === device;
+
+  /** Windows with the same view see the same, so that they share one text. */
+  const viewOf = ({ role, device }: Guest, secrets = secretsOf(kept.board)): string => {
+    if (role === "dm") return "dm";
+    return secrets.length > 0 ? `player ${secrets.filter(ownsOf(device)).join("\n")}` : "player ";
+  };
+
+  const apply = (msg: BusMessage) => {
+    boards = new Map();
+    return kept.apply(msg);
+  };
 
   /** False when the message came before. */
   const isNew = (id: string | undefined) => {
@@ -126,7 +180,8 @@ export function openPost(kept: KeptBoard, characters: Characters, relay: () => R
   const unreadBy = (from: Listener, read: number): Change[] | null => {
     const first = history[0];
     if (first && history.length >= HISTORY_MAX && read < first.n) return null;
-    return history.filter((one) => one.n > read && (one.only ? one.only === from.cid : one.cid !== from.cid));
+    const begin = history.findLastIndex(({ n }) => n <= read) + 1;
+    return history.slice(begin).filter((one) => (one.only ? one.only === from.cid : one.cid !== from.cid));
   };
 
   const note = (change: Change) => {
@@ -147,13 +202,26 @@ export function openPost(kept: KeptBoard, characters: Characters, relay: () => R
     const n = relay().next();
     note({ n, cid: from.cid, msg, things: thingsOf(msg) });
     const refreshesOrder = board.combat !== null && changesOrder(msg, wasSeen);
+    const orderN = refreshesOrder ? relay().next() : n;
+    const views = new Map<string, { seen: BusMessage | null; order: BusMessage | null }>();
+    const lookAs = ({ role, device }: Guest) => {
+      if (role === "dm") return { seen: msg, order: null };
+      const owns = ownsOf(device);
+      const seen = visibleChange(msg, wasSeen, board, owns);
+      return {
+        seen: seen && seen !== msg && msg._mid ? { ...seen, _mid: msg._mid } : seen,
+        order: refreshesOrder ? visibleOrder(board, owns) : null,
+      };
+    };
+    const secrets = secretsOf(board);
     for (const to of relay().listeners()) {
       if (to === from) continue;
-      const owns = ownsOf(to.guest.device);
-      const isDm = to.guest.role === "dm";
-      const seen = isDm ? msg : visibleChange(msg, wasSeen, board, owns);
-      if (seen) relay().send(to, n, from.cid, seen === msg || !msg._mid ? seen : { ...seen, _mid: msg._mid });
-      if (refreshesOrder && !isDm) relay().send(to, relay().next(), SERVER, visibleOrder(board, owns));
+      const view = viewOf(to.guest, secrets);
+      const look = views.get(view) ?? lookAs(to.guest);
+      views.set(view, look);
+      const { seen, order } = look;
+      if (seen) relay().send(to, n, from.cid, seen);
+      if (order) relay().send(to, orderN, SERVER, order);
     }
   };
 
@@ -161,22 +229,25 @@ export function openPost(kept: KeptBoard, characters: Characters, relay: () => R
    * A whole board from a window. What others changed meanwhile is put back onto it; and a window that has not even read
    * the table's board yet does not replace it.
    */
-  const takeBoard = async (from: Listener, msg: BusMessage, read: number) => {
+  const takeBoard = (from: Listener, msg: BusMessage, read: number) => {
     const unread = kept.isKnown() ? unreadBy(from, read) : [];
     const hasRead = !kept.isKnown() || (from.boardAt !== null && read >= from.boardAt);
-    if (!unread || !hasRead) return relay().catchUp(from);
-    const written = [msg, ...unread.map((change) => change.msg)].map((one) => kept.apply(one).kept);
+    if (!unread || !hasRead) {
+      relay().catchUp(from);
+      return DONE;
+    }
+    const written = [msg, ...unread.map((change) => change.msg)].map((one) => apply(one).kept);
     from.boardAt ??= 0;
     passChange(from, { ...msg, t: "state:full", s: kept.board }, false);
     if (unread.length > 0) relay().catchUp(from);
-    await Promise.all(written);
+    return Promise.all(written);
   };
 
-  const takeChange = async (from: Listener, msg: BusMessage, read: number) => {
+  const takeChange = (from: Listener, msg: BusMessage, read: number) => {
     const unread = unreadBy(from, read);
     const token = findById(kept.board.minis, (msg as { id?: unknown }).id);
     const wasSeen = token !== undefined && !token.hidden;
-    const { tag, kept: written } = kept.apply(msg);
+    const { tag, kept: written } = apply(msg);
     passChange(from, msg, wasSeen);
     const things = thingsOf(msg);
     const hasBoard = from.boardAt === null || read >= from.boardAt;
@@ -185,11 +256,22 @@ export function openPost(kept: KeptBoard, characters: Characters, relay: () => R
       if (unread && tag !== null && MOVES.has(msg.t)) sendBack(from, msg, things);
       else relay().catchUp(from);
     }
-    await written;
+    return written;
+  };
+
+  /** Sends a message that changes nothing on to whom it is for. */
+  const pass = (from: Listener, msg: BusMessage) => {
+    const tell = (part: BusMessage, isAmong: (to: Listener) => boolean = () => true) =>
+      relay().tell(from.cid, part, (to) => to.cid !== from.cid && isFor(msg, to) && isAmong(to));
+    if (msg.t !== "aim:set") return tell(msg);
+    tell(msg, ({ guest }) => guest.role === "dm");
+    tell(visibleAim(msg, kept.board), ({ guest }) => guest.role !== "dm");
   };
 
   return {
     take: async (from, posted, read) => {
+      const taken = (written: Promise<unknown> = DONE): Taken => ({ refused: null, written });
+      if (posted._mid?.startsWith?.(`${from.cid}:`) && ids.has(posted._mid)) return taken();
       const sender = {
         cid: from.cid,
         owns: ownsOf(from.guest.device),
@@ -199,15 +281,21 @@ export function openPost(kept: KeptBoard, characters: Characters, relay: () => R
       };
       // What a phone aims at gets its place here, also when the DM plays on it.
       const isFree = from.guest.role === "dm" && posted.t !== "aim:pc";
-      const msg = isFree ? posted : checkPlayerPost(posted, sender);
-      if (typeof msg === "string") return msg;
-      if (!isNew(msg._mid)) return null;
+      const checked = isFree ? posted : checkPlayerPost(posted, sender);
+      const refused = OF_THE_TABLE.has(posted.t)
+        ? "only the table itself says that"
+        : typeof checked === "string"
+          ? checked
+          : fullness(kept.board, checked);
+      if (refused !== null || typeof checked === "string") return { refused, written: DONE };
+      const msg = await pictures.take(checked);
+      if (!isNew(msg._mid)) return taken();
       if (msg.t === "hello" && msg.role === "table") from.isDisplay = true;
-      if (msg.t === "state:full") await takeBoard(from, msg, read);
-      else if (CHANGES.has(msg.t)) await takeChange(from, msg, read);
-      else if (msg.t === "state:req" && kept.isKnown()) relay().catchUp(from);
-      else relay().tell(from.cid, msg, (to) => to.cid !== from.cid && isFor(msg, to));
-      return null;
+      if (msg.t === "state:full") return taken(takeBoard(from, msg, read));
+      if (CHANGES.has(msg.t)) return taken(takeChange(from, msg, read));
+      if (msg.t === "state:req" && kept.isKnown()) relay().catchUp(from);
+      else pass(from, msg);
+      return taken(handouts.hear(msg));
     },
 
     tell: (msg, to = () => true) => relay().tell(SERVER, msg, to),
@@ -217,12 +305,16 @@ export function openPost(kept: KeptBoard, characters: Characters, relay: () => R
       return role === "dm" ? board : visibleBoard(board, ownsOf(device));
     },
 
-    wholeBoard: (to) => {
+    wholeBoard: ({ guest }) => {
       if (!kept.isKnown()) return null;
       const { board } = kept;
       const view = kept.view();
-      const s = to.guest.role === "dm" ? board : visibleBoard(board, ownsOf(to.guest.device));
-      return { t: "state:full", s, ...(view && { view }) };
+      const known = boards.get(viewOf(guest));
+      if (known) return known;
+      const s = guest.role === "dm" ? board : visibleBoard(board, ownsOf(guest.device));
+      const msg: BusMessage = { t: "state:full", s, ...(view && { view }) };
+      boards.set(viewOf(guest), msg);
+      return msg;
     },
   };
 }

@@ -20,6 +20,15 @@ const NEWS_MAX = 500;
 const BATCH = 200;
 const OUTBOX_MAX = 1000;
 
+/** Windows of one device. */
+const WINDOWS_MAX = 24;
+
+/** Of more windows than that, one that has been silent for this long gives way. */
+const SILENT_MS = 10_000;
+
+/** A message from this size on is never copied for a window. */
+const LARGE = 16_384;
+
 /** A stream that leaves this many bytes unread is cut: the window comes back for the whole board. */
 const UNREAD_MAX = 16_000_000;
 
@@ -33,6 +42,7 @@ const KEPT: ReadonlySet<string> = new Set<MessageType>([
   "rest:call",
   "note:dm",
   "hit:ack",
+  "react:ans",
   "insp:give",
   "item:grant",
   "char:saved",
@@ -50,14 +60,32 @@ const KEPT: ReadonlySet<string> = new Set<MessageType>([
 /** How far this computer's clock may have been set back since a window last read. */
 const CLOCK_MS = 24 * 3_600_000;
 
+/** What stands around the messages in the answer to a poll. */
+const [FIRST, COMMA, LAST, LAST_OF_MORE] = ['{"events":[', ",", '],"more":false}', '],"more":true}'].map((text) =>
+  Buffer.from(text),
+) as [Buffer, Buffer, Buffer, Buffer];
+
 /** Sender of the server's own messages. */
 export const SERVER = "server";
 
-/** A message on its way to one window, as text: the board that it may hold goes on changing. */
+/**
+ * A message on its way, as text: the board that it may hold goes on changing. A large text stands in a piece of its own, which
+ * all windows share that get the same: a thousand that wait for a board wait for one.
+ */
 interface Parcel {
   n: number;
   isKept: boolean;
-  text: string; // a RelayEnvelope
+  json: () => readonly Buffer[]; // a RelayEnvelope
+  event: () => readonly Buffer[]; // the same as an event of a stream
+}
+
+/** Makes something when it is first asked for. */
+function once<Value>(make: () => Value): () => Value {
+  let made: Value | undefined;
+  return () => {
+    made ??= make();
+    return made;
+  };
 }
 
 /** A message that no window may miss that it is for. */
@@ -91,12 +119,15 @@ export interface PollRequest {
 }
 
 export interface Relay {
-  /** The window of a request, which has read up to a number or does not say; null when another device uses its id. */
+  /**
+   * The window of a request, which has read up to a number or does not say; null when another device uses its id, or its own
+   * has too many windows.
+   */
   listener: (cid: string, guest: Guest, read: number | null) => Listener | null;
   listeners: () => Iterable<Listener>;
   stream: (to: Listener, out: ServerResponse, read: number) => void;
-  /** Answers a PollAnswer as text, after a while when there is nothing to say. */
-  poll: (to: Listener, asked: PollRequest) => Promise<string>;
+  /** Answers a PollAnswer as JSON, after a while when there is nothing to say. */
+  poll: (to: Listener, asked: PollRequest) => Promise<BodyInit>;
   /** A number for the next message. */
   next: () => number;
   send: (to: Listener, n: number, src: string, msg: BusMessage) => void;
@@ -107,24 +138,52 @@ export interface Relay {
   close: () => void;
 }
 
+/** Pieces of a text as the body of an answer. */
+function bodyOf(pieces: readonly Buffer[]): BodyInit {
+  const size = pieces.reduce((sum, { length }) => sum + length, 0);
+  if (size < LARGE) return new Uint8Array(Buffer.concat(pieces));
+  let next = 0;
+  return new ReadableStream<Uint8Array>({
+    pull: (to) => {
+      const piece = pieces[next++];
+      if (piece) to.enqueue(piece);
+      else to.close();
+    },
+  });
+}
+
 /** `wholeBoard` answers the board as this window may see it; null while none is known. */
 export function openRelay(wholeBoard: (to: Listener) => BusMessage | null, now: () => number = Date.now): Relay {
   const windows = new Map<string, Listener>();
   let count = Math.floor(now() / 1000) * 1000; // above every number from before a restart
 
   let news: News[] = [];
-  let last: { n: number; msg: BusMessage; parcel: Parcel } | undefined;
+  const texts = new WeakMap<BusMessage, Buffer>();
+  const parcels = new WeakMap<BusMessage, Parcel>();
 
   /** The same text for every window that gets the same message. */
   const wrap = (n: number, src: string, msg: BusMessage): Parcel => {
-    if (last?.n === n && last.msg === msg) return last.parcel;
-    const parcel = { n, isKept: KEPT.has(msg.t), text: JSON.stringify({ n, src, msg } satisfies RelayEnvelope) };
-    last = { n, msg, parcel };
+    const known = parcels.get(msg);
+    if (known?.n === n) return known;
+    const text = texts.get(msg) ?? Buffer.from(JSON.stringify(msg));
+    texts.set(msg, text);
+    const head = JSON.stringify({ n, src } satisfies Omit<RelayEnvelope, "msg">).slice(0, -1);
+    const join = (...pieces: (string | Buffer)[]) => {
+      const bytes = pieces.map((piece) => (typeof piece === "string" ? Buffer.from(piece) : piece));
+      return text.length < LARGE ? [Buffer.concat(bytes)] : bytes;
+    };
+    const parcel: Parcel = {
+      n,
+      isKept: KEPT.has(msg.t),
+      json: once(() => join(`${head},"msg":`, text, "}")),
+      event: once(() => join(`id: ${n}\ndata: ${head},"msg":`, text, "}\n\n")),
+    };
+    parcels.set(msg, parcel);
     return parcel;
   };
 
-  const write = (to: Listener, { n, text }: Parcel) => {
-    to.stream?.write(`id: ${n}\ndata: ${text}\n\n`);
+  const write = (to: Listener, { event }: Parcel) => {
+    for (const piece of event()) to.stream?.write(piece);
     if (to.stream && to.stream.writableLength > UNREAD_MAX) to.stream.destroy();
   };
 
@@ -177,12 +236,20 @@ export function openRelay(wholeBoard: (to: Listener) => BusMessage | null, now: 
   }, HEARTBEAT_MS);
   beat.unref();
 
+  /** Whether one more window of a device may come. */
+  const makeRoom = (device: string): boolean => {
+    const own = [...windows.values()].filter((one) => one.guest.device === device);
+    if (own.length < WINDOWS_MAX) return true;
+    const silent = own.find((one) => !one.stream && !one.wake && now() - one.heardAt > SILENT_MS);
+    return silent !== undefined && windows.delete(silent.cid);
+  };
+
   return {
     listener: (cid, guest, read) => {
       // Numbers come from the clock at the start. They go on from the highest that a window has had, or it would take none.
       if (read !== null && read > count && read < count + CLOCK_MS) count = read;
       const known = windows.get(cid);
-      if (known && known.guest.device !== guest.device) return null;
+      if (known ? known.guest.device !== guest.device : !makeRoom(guest.device)) return null;
       const one: Listener = known ?? {
         cid,
         since: count,
@@ -248,7 +315,8 @@ export function openRelay(wholeBoard: (to: Listener) => BusMessage | null, now: 
       if (to.wantsBoard) sendBoard(to);
       const batch = to.outbox.slice(0, BATCH);
       to.answered = batch.at(-1)?.n ?? to.answered;
-      return `{"events":[${batch.map(({ text }) => text).join(",")}],"more":${to.outbox.length > BATCH}}`;
+      const events = batch.flatMap(({ json }, i) => (i ? [COMMA, ...json()] : json()));
+      return bodyOf([FIRST, ...events, to.outbox.length > BATCH ? LAST_OF_MORE : LAST]);
     },
 
     next: () => ++count,

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, rm, utimes, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { get } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -94,15 +94,13 @@ test("an address with a key lets the browser in, and takes the key off the addre
   expect(await who("")).toEqual({});
 });
 
-test("ten different wrong keys pause joining, also with the right one, but not for who is in", async () => {
+test("ten different wrong keys pause joining with others, and the right one still opens", async () => {
   const own = await startServer({ port: 0, dataDir: join(folder, "locked"), pages: folder });
-  const pass = (await fetch(`${own.url}/?key=${own.dmKey}`, { redirect: "manual" })).headers.get("Set-Cookie") ?? "";
   const ask = (key: string) => fetch(`${own.url}/api/whoami?key=${key}`);
   for (let n = 0; n < 20; n++) expect((await ask("same")).status).toBe(403);
   for (let n = 0; n < 9; n++) await ask(`wrong${n}`);
-  expect(await (await ask(own.playerKey)).json()).toEqual({ locked: true });
-  const inside = await fetch(`${own.url}/api/whoami`, { headers: { Cookie: pass.split(";")[0] ?? "" } });
-  expect(await inside.json()).toEqual({ role: "dm" });
+  expect(await (await ask("another")).json()).toEqual({ locked: true });
+  expect(await (await ask(own.playerKey)).json()).toEqual({ role: "player" });
   await own.close();
   const kept = JSON.parse(await readFile(join(folder, "locked", "keys.json"), "utf8"));
   expect(kept.dm).toBe(own.dmKey);
@@ -128,14 +126,27 @@ test("a hook can refuse a request, and lose it or its answer", async () => {
 test("a table's folder serves one table at a time", async () => {
   const again = () => startServer({ port: 0, dataDir: join(folder, "table"), pages: folder });
   await expect(again()).rejects.toThrow("open already");
-  const mark = join(folder, "table", "running");
-  await writeFile(mark, "999999999"); // left by a program that was killed
-  await (await again()).close();
-  await writeFile(mark, String(process.pid)); // likewise, and its number is another program's now
-  const lastWeek = new Date(Date.now() - 7 * 86_400_000);
-  await utimes(mark, lastWeek, lastWeek);
-  await (await again()).close();
-  const both = await Promise.allSettled([again(), again()]);
-  expect(both.map(({ status }) => status).sort()).toEqual(["fulfilled", "rejected"]);
-  for (const one of both) if (one.status === "fulfilled") await one.value.close();
+});
+
+test("a browser with both passes is the DM on the DM's pages, and a player on all others", async () => {
+  await writeFile(join(folder, "pages", "cockpit.html"), "<title>DM</title>");
+  const cookies = new Map<string, string>();
+  const ask = async (path: string, page = "/") => {
+    const headers = { Cookie: [...cookies].map((one) => one.join("=")).join("; "), Referer: `${table.url}${page}` };
+    const answer = await fetch(`${table.url}${path}`, { headers, redirect: "manual" });
+    for (const line of answer.headers.getSetCookie()) {
+      const [, name = "", value = ""] = /^([^=]+)=([^;]*)/.exec(line) ?? [];
+      cookies.set(name, value);
+    }
+    return answer.text();
+  };
+  const role = async (page: string) => JSON.parse(await ask("/api/whoami", page)).role;
+  await ask(`/index.html?key=${table.dmKey}`);
+  expect([await role("/"), await role("/index.html")]).toEqual(["dm", "dm"]);
+  await ask(`/?key=${table.playerKey}`);
+  expect([await role("/"), await role("/index.html"), await role("/table.html?x=1")]).toEqual(["player", "dm", "dm"]);
+  expect([await ask("/"), await ask("/index.html")]).toEqual(["<title>Player</title>", "<title>DM</title>"]);
+  cookies.delete("kestrelon_dm");
+  expect([await ask("/index.html"), await role("/index.html")]).toEqual(["<title>Player</title>", "player"]);
+  expect(await (await fetch(`${table.url}/assets/manifest.json`)).text()).not.toContain("assets");
 });

@@ -4,29 +4,36 @@ import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { createAdaptorServer, type HttpBindings } from "@hono/node-server";
 import { type Context, Hono } from "hono";
-import { getCookie, setCookie } from "hono/cookie";
 import { HTTPException } from "hono/http-exception";
 import type { BoardState } from "../src/core/board/types";
 import type { WhoAmI } from "../src/core/bus/types";
 import { tableApi } from "./api";
 import { openBoard } from "./board";
+import { openCampaign } from "./campaign";
 import { type Characters, openCharacters } from "./characters";
-import { takeFolder } from "./disk";
+import { clearUnfinished } from "./disk";
 import { serveFiles } from "./files";
+import { takeFolder } from "./folder";
+import { openGifts } from "./gifts";
+import { openHandouts } from "./handouts";
 import { type Hook, throughHook } from "./hook";
 import { openKeys } from "./keys";
 import { openPacks } from "./packs";
+import { openPasses } from "./passes";
 import { openPeople } from "./people";
 import { openPost, type Post } from "./post";
+import { openRecording } from "./recording";
 import { openRelay, type Relay } from "./relay";
 import { openSession } from "./session";
+import { openTokenPictures, TOKENS } from "./tokenpictures";
 import { openUploads } from "./uploads";
+import { openWorldMap, WORLDMAP } from "./worldmap";
 
 const PROJECT = join(import.meta.dirname, "..");
 
-/** The cookie that holds a device's pass, and how long a browser keeps it. */
-const PASS = "kestrelon_pass";
-const PASS_SECONDS = 365 * 24 * 60 * 60;
+/** Under this address the DM gets the window that leads the table, and everybody else the Player. */
+const START_PAGE = "/index.html";
+const DM_PAGE = "/cockpit.html";
 
 /** Put on the address of a player who was let in: the page then opens joined to the table. */
 const ARRIVAL_MARK = "#jw-joined";
@@ -88,14 +95,24 @@ export async function startServer(options: ServerOptions): Promise<TableServer> 
 
 async function open(options: ServerOptions, leaveFolder: () => Promise<void>): Promise<TableServer> {
   const { dataDir, pages = join(PROJECT, "dist"), host = "127.0.0.1", hook } = options;
+  await clearUnfinished(dataDir);
   const keys = await openKeys(dataDir);
+  const { guestOf, admit } = openPasses(keys);
   const characters = await openCharacters(dataDir);
   const uploads = await openUploads(dataDir);
+  const pictures = await openTokenPictures(dataDir);
   const board = await openBoard(dataDir);
-  const post: Post = openPost(board, characters, () => relay);
+  const campaign = await openCampaign(dataDir);
+  const handouts = await openHandouts(dataDir, campaign.id);
+  const worldMap = await openWorldMap(dataDir);
+  const post: Post = openPost(board, characters, { pictures, handouts }, () => relay);
   const relay: Relay = openRelay(post.wholeBoard);
   const files = serveFiles([{ at: "", folder: pages }]);
-  const assets = serveFiles([{ at: "assets", folder: uploads.folder }]);
+  const assets = serveFiles([
+    { at: "assets", folder: uploads.folder },
+    { at: TOKENS, folder: pictures.folder },
+    { at: WORLDMAP, folder: worldMap.folder, only: /\.(?:png|jpe?g|webp|gif)$/i },
+  ]);
   const app = new Hono<{ Bindings: HttpBindings }>();
   app.onError((failure, c) => {
     if (failure instanceof HTTPException) return failure.getResponse();
@@ -112,7 +129,7 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
     c.header("Cache-Control", "no-store");
     const key = c.req.query("key");
     if (key === undefined) {
-      const role = keys.guest(getCookie(c, PASS))?.role;
+      const role = guestOf(c)?.role;
       return c.json<WhoAmI>(role ? { role } : {});
     }
     const found = keys.open(key, addressOf(c));
@@ -129,10 +146,20 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
     session: await openSession(dataDir),
     packs: openPacks(dataDir),
     people: await openPeople(dataDir),
+    gifts: openGifts(characters, post.tell),
+    campaign,
+    handouts,
+    recording: await openRecording(dataDir),
+    worldMap,
   };
-  const guestOf = (c: Context) => keys.guest(getCookie(c, PASS));
   app.route("/", tableApi(table, guestOf));
   app.all("/api/*", (c) => c.json({ error: "this table has no such service" }, 404));
+
+  app.get("/assets/manifest.json", (c) => {
+    if (guestOf(c)?.role !== "dm") return c.text("This list is for the DM.", guestOf(c) ? 403 : 404);
+    c.header("Cache-Control", "no-store");
+    return c.json({ assets: uploads.list() });
+  });
 
   app.get("*", async (c) => {
     const url = new URL(c.req.url);
@@ -141,18 +168,17 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
       const found = keys.open(key, addressOf(c));
       if (found === "wrong") return c.text("This table does not know that key. Ask your DM for the current link.", 403);
       if (found === "locked") return c.text("Too many wrong keys. Wait a few minutes, then open your DM's link.", 403);
-      setCookie(c, PASS, keys.admit(found, getCookie(c, PASS)), {
-        httpOnly: true,
-        maxAge: PASS_SECONDS,
-        path: "/",
-        sameSite: "Lax",
-      });
+      admit(c, found);
       // The key leaves the address, so that it is in no bookmark, picture of the screen or history.
       url.searchParams.delete("key");
       return c.redirect(`${url.pathname.replace(/^\/+/, "/")}${url.search}${ARRIVAL_MARK}`);
     }
     const { headers } = c.req.raw;
-    const found = (await files(url.pathname, headers)) ?? (guestOf(c) && (await assets(url.pathname, headers)));
+    const isForDm = url.pathname === START_PAGE && guestOf(c)?.role === "dm";
+    const found =
+      (isForDm && (await files(DM_PAGE, headers))) ||
+      (await files(url.pathname, headers)) ||
+      (guestOf(c) && (await assets(url.pathname, headers)));
     return found || c.text("There is no such page at this table.", 404);
   });
 
@@ -177,7 +203,7 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
         server.closeIdleConnections();
         setTimeout(() => server.closeAllConnections(), LAST_ANSWERS_MS).unref();
       });
-      await board.settled();
+      await board.close();
       await leaveFolder();
     },
   };

@@ -1,10 +1,9 @@
 // The session document: named sections that must survive a restart, with one revision for all of them. The server does
 // not look into a section; it keeps each as the text that it sends on.
-import { rename } from "node:fs/promises";
 import { join } from "node:path";
 import { record } from "../src/core/board/read";
 import type { TableRole } from "../src/core/bus/types";
-import { inTurn, readWhole, writeWhole } from "./disk";
+import { inTurn, readOrSetAside, writeWhole } from "./disk";
 
 /** A board full of pictures takes about 4 million characters. */
 const SECTION_MAX = 8_000_000;
@@ -39,26 +38,19 @@ function toJson(doc: Doc, more: object = {}): string {
   return `${head.slice(0, -1)},"data":{${[...doc.sections].map(([name, value]) => `"${name}":${value}`).join(",")}}}`;
 }
 
-async function readDoc(path: string): Promise<Doc> {
-  const text = await readWhole(path);
-  if (text === null) return { rev: 1, updated: "", sections: new Map() };
-  try {
-    const { rev, updated, data } = JSON.parse(text);
-    const sections = Object.entries(record(data)).map(([name, value]) => [name, JSON.stringify(value)] as const);
-    if (typeof rev === "number") return { rev, updated: String(updated), sections: new Map(sections) };
-  } catch {
-    // falls through: damaged like a document without a revision
-  }
-  const aside = `${path}.damaged-${Date.now()}`;
-  await rename(path, aside);
-  console.warn(`[kestrelon] the session document was damaged. It is kept as ${aside}; the DM's windows bring it back.`);
-  return { rev: 1, updated: "", sections: new Map() };
+const EMPTY: Doc = { rev: 1, updated: "", sections: new Map() };
+
+function readDoc(value: unknown): Doc | null {
+  const { rev, updated, data } = record(value);
+  if (typeof rev !== "number") return null;
+  const sections = Object.entries(record(data)).map(([name, section]) => [name, JSON.stringify(section)] as const);
+  return { rev, updated: String(updated), sections: new Map(sections) };
 }
 
 export async function openSession(folder: string): Promise<Session> {
   const path = join(folder, "session.json");
   const inLine = inTurn();
-  let doc = await readDoc(path);
+  let doc = (await readOrSetAside(path, readDoc, "the DM's windows bring it back")) ?? EMPTY;
 
   const refuse = (error: string): Written => ({ status: 400, body: JSON.stringify({ ok: false, error }) });
 

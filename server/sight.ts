@@ -1,7 +1,7 @@
 // What a player's window may see of the board. The DM hides creatures and names; so their phones never get them.
 import { publicName } from "../src/core/board/publicnames";
-import { findById } from "../src/core/board/read";
-import type { BoardCombat, BoardState, CombatRow, ConditionEntry, Mini } from "../src/core/board/types";
+import { findById, present } from "../src/core/board/read";
+import type { BoardCombat, BoardState, CombatRow, ConditionEntry, GridPoint, Mini } from "../src/core/board/types";
 import { subjectOf } from "../src/core/bus/messages";
 import type { BusMessage, MessageOf } from "../src/core/bus/types";
 
@@ -13,15 +13,21 @@ const isPlayers = (mini: Mini) => mini.id.startsWith(PC) || Boolean(mini.owner);
 
 const visibleConds = (conds: readonly ConditionEntry[]) => conds.map(({ by, esc, cby, ...seen }) => seen);
 
-/** A token without who holds it, who marked it, what it concentrates on, and the DM's notes. */
+/** How a creature looks, as its hit points: 4 unhurt, 3 hurt, 2 at half or less, 0 down. Nothing when nobody counts them. */
+function visibleHealth({ hp, maxHp = hp }: Mini): Pick<Mini, "hp" | "maxHp"> {
+  if (hp === undefined || maxHp === undefined) return {};
+  return { hp: hp <= 0 ? 0 : hp >= maxHp ? 4 : hp * 2 > maxHp ? 3 : 2, maxHp: 4 };
+}
+
+/** A token without who holds it, who marked it, what it concentrates on, the DM's notes, and a creature's hit points. */
 function visibleMini(mini: Mini, combat: BoardCombat | null, minis: readonly Mini[]): Mini {
-  const { markBy, concOn, note, monster, sneakAt, ...seen } = mini;
+  const { markBy, concOn, note, monster, sneakAt, hp, maxHp, temp, ...seen } = mini;
   if (mini.conds) seen.conds = visibleConds(mini.conds);
   const sneak = sneakAt && visibleSneak(sneakAt, combat, minis);
   return {
     ...seen,
     name: publicName(mini),
-    ...(monster && isPlayers(mini) && { monster }),
+    ...(isPlayers(mini) ? present({ monster, hp, maxHp, temp }) : visibleHealth(mini)),
     ...(sneak && { sneakAt: sneak }),
   };
 }
@@ -69,6 +75,25 @@ function visibleCombat({ combat, combatRev, minis }: BoardState, owns: Owns): Bo
   return seen;
 }
 
+/**
+ * The characters of whose fight the board holds something that only their player may see. Whoever owns the same of them sees
+ * the same board.
+ */
+export function secretsOf({ combat }: BoardState): string[] {
+  const acting = combat?.turn?.miniId;
+  return [...Object.keys(combat?.pcUse ?? {}), ...(acting?.startsWith(PC) ? [acting.slice(PC.length)] : [])];
+}
+
+/** An aim on a display with the players' key: nothing of a hidden creature, neither its own nor one on it. */
+export function visibleAim(msg: MessageOf<"aim:set">, { minis }: BoardState): BusMessage {
+  const isHidden = ({ gx, gy }: GridPoint) => {
+    const there = minis.filter((mini) => mini.gx === gx && mini.gy === gy);
+    return there.length > 0 && there.every((mini) => mini.hidden);
+  };
+  if (msg.at && isHidden(msg.at)) return { t: "aim:clear", ...(msg.pc && { pc: true }) };
+  return Array.isArray(msg.marks) ? { ...msg, marks: msg.marks.filter((mark) => !isHidden(mark)) } : msg;
+}
+
 /** The fight as a message to a player's window. */
 export function visibleOrder(board: BoardState, owns: Owns): MessageOf<"combat:set"> {
   const combat = visibleCombat(board, owns);
@@ -91,6 +116,11 @@ function visibleUpdate(msg: MessageOf<"mini:update">, wasSeen: boolean, board: B
   const visible = visibleMini(mini, board.combat, board.minis);
   if (!wasSeen) return { t: "mini:update", id: mini.id, hidden: false, reveal: visible };
   const { reveal, markBy, concOn, note, ...seen } = msg;
+  if (!isPlayers(mini)) {
+    const isHurt = "hp" in msg || "maxHp" in msg;
+    for (const exact of ["hp", "maxHp", "temp"] as const) delete seen[exact];
+    if (isHurt) Object.assign(seen, visibleHealth(mini));
+  }
   if (seen.conds) seen.conds = visible.conds ?? [];
   if (seen.sneakAt) seen.sneakAt = visible.sneakAt ?? "";
   if (changesNames(msg)) seen.name = visible.name;

@@ -55,6 +55,9 @@ const said = [
     "On this computer",
     APPS.map((id) => `${space(id).short.padEnd(8)}${server.url}${APP_WEB[id]}`),
   ),
+  list("To lead this computer's table as its DM, here (keep this address to yourself)", [
+    `${server.url}/index.html?key=${server.dmKey}`,
+  ]),
   // Without the key first: a phone that joins a table finds only what is there, and no hero to start with.
   ...(origins.length
     ? [

@@ -1,23 +1,21 @@
-// The table's own pictures and videos, with the list that its pickers read: "assets/manifest.json".
+// The table's own pictures and videos, with the list that the DM's pickers read. The list lies beside their folder: what is
+// in the folder, every player may open who knows its name.
 import { randomBytes } from "node:crypto";
 import { createWriteStream } from "node:fs";
 import { mkdir, open, readdir, rename, rm } from "node:fs/promises";
 import type { IncomingMessage } from "node:http";
-import { join } from "node:path";
+import { join, relative, sep } from "node:path";
 import { Transform } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { record } from "../src/core/board/read";
 import type { AssetRecord } from "../src/core/bus/upload";
-import { inTurn, readJson, writeWhole } from "./disk";
+import { clearUnfinished, inTurn, readOrSetAside, readWhole, writeWhole } from "./disk";
 import { HEAD_BYTES, pictureSize, type Size } from "./picturesize";
 
 const FILE_MAX = 250 * 1024 * 1024;
 const NAME = /^(.+)\.(png|jpe?g|webp|gif|webm|mp4)$/i;
 const KINDS = new Set(["map-image", "map-video", "prop-image", "token-image", "effect-webm"]);
 const DEFAULT_PACK = "uploads";
-
-/** The name of a file that is still arriving. */
-const ARRIVING = /^\.[\da-f]{16}\.new$/;
 
 /** Names that a disk may not take as a folder. */
 const RESERVED = /^(con|prn|aux|nul|com\d|lpt\d)$/i;
@@ -44,6 +42,7 @@ export type UploadAnswer = { ok: true; asset: Asset } | { ok: false; status: 400
 
 export interface Uploads {
   folder: string;
+  list: () => readonly Asset[];
   /** Why this upload would be refused; null when it may come. */
   objection: (about: Omit<UploadRequest, "kind">) => string | null;
   take: (about: UploadRequest, body: IncomingMessage) => Promise<UploadAnswer>;
@@ -77,6 +76,20 @@ function kindOf(asked: string, extension: string, size: Size | null): string {
   return size && Math.max(size.w, size.h) >= MAP_PIXELS ? "map-image" : "prop-image";
 }
 
+function assetOf(about: UploadRequest, path: string, extension: string, bytes: number, size: Size | null): Asset {
+  const { name, pack, kind } = about;
+  return {
+    id: randomBytes(8).toString("hex"),
+    path,
+    pack,
+    name,
+    kind: kindOf(kind, extension, size),
+    size: bytes,
+    w: size?.w ?? null,
+    h: size?.h ?? null,
+  };
+}
+
 const TOO_LARGE = "TOO_LARGE";
 
 /** Lets bytes through up to the limit. */
@@ -90,14 +103,34 @@ function upTo(limit: number): Transform {
   });
 }
 
+/** The files of a folder that lost its list. */
+async function findAssets(folder: string): Promise<Asset[]> {
+  const found: Asset[] = [];
+  for (const entry of await readdir(folder, { withFileTypes: true, recursive: true })) {
+    const [, name = "", ending = ""] = NAME.exec(entry.name) ?? [];
+    const pack = relative(folder, entry.parentPath);
+    if (!name || !entry.isFile() || !pack || pack.includes(sep)) continue;
+    const { bytes, size } = await measure(join(entry.parentPath, entry.name));
+    found.push(assetOf({ name, pack, kind: "" }, `assets/${pack}/${entry.name}`, ending.toLowerCase(), bytes, size));
+  }
+  return found;
+}
+
 export async function openUploads(tableFolder: string): Promise<Uploads> {
   const folder = join(tableFolder, "assets");
-  const manifest = join(folder, "manifest.json");
+  const manifest = join(tableFolder, "assets.json");
   await mkdir(folder, { recursive: true });
-  // Files that were still arriving when the server was cut off.
-  for (const name of await readdir(folder)) if (ARRIVING.test(name)) await rm(join(folder, name));
-  const kept = record(await readJson(manifest)).assets;
-  let assets = (Array.isArray(kept) ? kept : []) as Asset[];
+  await clearUnfinished(folder); // files that were still arriving when the server was cut off
+  await rename(join(folder, "manifest.json"), manifest).catch((failure) => {
+    if (failure.code !== "ENOENT") throw failure; // only older tables have it there
+  });
+  const read = (value: unknown) => {
+    const list = record(value).assets;
+    return Array.isArray(list) ? (list as Asset[]) : null;
+  };
+  const isNew = (await readWhole(manifest)) === null;
+  const kept = await readOrSetAside(manifest, read, "its files are listed anew, under the kinds that they look like");
+  let assets = kept ?? (isNew ? [] : await findAssets(folder));
   const inLine = inTurn();
 
   const list = async (next: Asset[]) => {
@@ -122,6 +155,7 @@ export async function openUploads(tableFolder: string): Promise<Uploads> {
 
   return {
     folder,
+    list: () => assets,
     objection,
 
     take: async (about, body) => {
@@ -139,16 +173,7 @@ export async function openUploads(tableFolder: string): Promise<Uploads> {
           const path = freePath(pack, tidy(stem), extension);
           await mkdir(join(folder, pack), { recursive: true });
           await rename(arriving, join(tableFolder, path));
-          const asset: Asset = {
-            id: randomBytes(8).toString("hex"),
-            path,
-            pack,
-            name: tidy(stem),
-            kind: kindOf(about.kind, extension, size),
-            size: bytes,
-            w: size?.w ?? null,
-            h: size?.h ?? null,
-          };
+          const asset = assetOf({ name: tidy(stem), pack, kind: about.kind }, path, extension, bytes, size);
           await list([...assets, asset]);
           return { ok: true, asset };
         });

@@ -70,7 +70,9 @@ export function heroOf(
 export async function playAtTable(open: Open, table: Table, hero: CharacterRecord, options: OpenOptions = {}) {
   const told: BusMessage[] = [];
   const hear = (request: Request) => {
-    if (request.method() === "POST" && request.url().endsWith("/api/bus")) told.push(request.postDataJSON().msg);
+    if (request.method() !== "POST" || !request.url().endsWith("/api/bus")) return;
+    const { msg, msgs = [{ msg }] } = request.postDataJSON() as { msg: BusMessage; msgs?: { msg: BusMessage }[] };
+    told.push(...msgs.map((one) => one.msg));
   };
   const id = `${hero.name}_${Math.random().toString(36).slice(2)}`;
   await table.characters.save(id, { ...hero, id }, "nobody", true);

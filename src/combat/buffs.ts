@@ -2,8 +2,8 @@
 
 import type { SpellRow } from "../catalogue/rows";
 import type { Mini } from "../core/board/types";
-import { asText } from "../core/geo";
 import { keyOf, listOf } from "./options";
+import { oneLine } from "./text";
 
 /** How many creatures a spell takes. */
 export interface TargetCount {
@@ -34,6 +34,7 @@ const BUFFS = new Map<string, Partial<Pick<Buff, "mark" | "failMark">>>([
   ["hex", { mark: "Hex" }],
   ["hunters-mark", { mark: "Hunter's Mark" }],
   ["haste", { mark: "Haste" }],
+  ["divine-favor", { mark: "Divine Favor" }],
   ["bane", { failMark: "Bane" }],
   ["slow", { failMark: "Slow" }],
 ]);
@@ -68,7 +69,7 @@ const counted = (word: string) =>
 
 /** The number of targets that a spell's text names, or null. */
 export function parseTargets(desc: string | null | undefined): TargetCount | null {
-  const text = asText(desc).replace(/\s+/g, " ");
+  const text = oneLine(desc);
   const own = UP_TO.exec(text)?.[1];
   const [, more, from] = PER_LEVEL.exec(text) ?? [];
   if (!own && !more) return null;

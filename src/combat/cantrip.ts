@@ -2,8 +2,8 @@
 
 import type { MonsterRow, SpellRow } from "../catalogue/rows";
 import type { DamageDice } from "../core/dice";
-import { asText } from "../core/geo";
 import { damageGroups, listOf } from "./options";
+import { oneLine } from "./text";
 
 /** The dice of a cantrip at one level. */
 export interface CantripDice {
@@ -23,7 +23,7 @@ const TIER =
 /** The dice that a cantrip's text prints for caster levels 5, 11 and 17, such as "2d8"; null when it prints none. */
 export function cantripTiers(text: string | null | undefined): Partial<Record<Tier, string[]>> | null {
   const tiers: Partial<Record<Tier, string[]>> = {};
-  for (const found of asText(text).replace(/\s+/g, " ").matchAll(TIER)) {
+  for (const found of oneLine(text).matchAll(TIER)) {
     const tier = Number(found.slice(1, 5).find(Boolean)) as Tier;
     const pieces = found[5]!.split(/ or | and |,/i).map((piece) => /^(\d*)d(\d+)$/i.exec(piece.replace(/\s+/g, "")));
     tiers[tier] ??= pieces.flatMap((dice) => (dice ? [`${dice[1] || 1}d${dice[2]}`] : []));

@@ -1,6 +1,6 @@
 // What a monster can do, read from its stat block in either printing.
 
-import type { AbilityKey, MonsterAttackRow, MonsterRow, SpellRow, TraitRow } from "../catalogue/rows";
+import type { AbilityKey, MonsterAttackRow, MonsterRow, TraitRow } from "../catalogue/rows";
 import { isRecord } from "../core/board/read";
 import type { DamageDice } from "../core/dice";
 import { asText } from "../core/geo";
@@ -11,21 +11,20 @@ import { parseAdvIf } from "./modes";
 import { healingParts, legendaryParts } from "./monsteroptions/borrowed";
 import { multiattackCount, proseMultiattack } from "./monsteroptions/multiattack";
 import { reachOf } from "./monsteroptions/reach";
+import { castingOf, usesPerDay } from "./monsteroptions/spells";
 import {
   classifyFeature,
   damageGroups,
   listOf,
   type Option,
-  type OptionCost,
   type OptionSlot,
   plainName,
-  slotFromCastingTime,
   slug,
   uniqueIds,
   withStandard,
 } from "./options";
 import { parseRange } from "./range";
-import { damageModFrom, healFrom, type SpellContext, spellOption } from "./spelloptions";
+import type { SpellContext } from "./spelloptions";
 
 export { legendaryParts, multiattackCount, proseMultiattack };
 
@@ -49,17 +48,14 @@ export function monsterOptions(monster: MonsterRow | null | undefined, ctx?: Spe
   const grants: string[] = [];
   const actions = recordsOf(monster.attacks).map((row) => actionOption(row, grants));
   const traits = recordsOf(monster.traits_list).flatMap((trait) => traitOption(trait, grants));
-  const spells = listOf(monster.spells_known).flatMap((name) => monsterSpell(asText(name), monster, ctx));
-  const list = [...actions, ...traits, ...spells];
-  legendaryParts(list, (name) => castBy(monster, name, ctx));
+  const spells = castingOf(monster, ctx);
+  const list = [...actions, ...traits, ...spells.own];
+  legendaryParts(list, spells.cast);
   shareBreaths(list);
   return withStandard(uniqueIds(withMultiattack(list, monster.actions)), grants);
 }
 
 const recordsOf = <Row>(rows: readonly Row[] | null | undefined): Row[] => listOf(rows).filter(isRecord);
-
-/** Uses a day that a name or a frequency states: 3 in "(3/Day)"; 0 for none. */
-const usesPerDay = (text: string) => Number(/(\d+)\s*\/\s*day\b/i.exec(text)?.[1] ?? 0);
 
 // ---------------------------------------------------------------- actions
 
@@ -162,87 +158,6 @@ function traitOption(trait: TraitRow, grants: string[]): Option[] {
   const id = `f:${slug(plainName(trait.name))}`;
   const opt: Option = { id, name: asText(trait.name), slot, kind: "effect", ...reachOf(text), dmg: [], text };
   return [key ? { ...opt, scripted: key } : opt];
-}
-
-// ---------------------------------------------------------------- spells
-
-/** The part of a turn that a spell's frequency names. */
-const OFTEN: readonly (readonly [RegExp, OptionSlot])[] = [
-  [/^legendary/i, "legendary"],
-  [/bonus action/i, "bonus"],
-  [/reaction/i, "reaction"],
-];
-
-function monsterSpell(name: string, monster: MonsterRow, ctx: SpellContext | null | undefined): Option[] {
-  if (!name) return [];
-  const often = Object.hasOwn(monster.spell_freq ?? {}, name) ? asText(monster.spell_freq?.[name]) : "";
-  const spell = ctx?.spellLookup?.(name) ?? null;
-  const own = spell ? slotFromCastingTime(spell.casting_time) : null;
-  if (spell && !own) return []; // casting takes longer than a turn
-  const stated = OFTEN.find(([words]) => words.test(often))?.[1];
-  const block = stated ? null : blockOf(name, monster);
-  const slot = stated ?? (block?.shows === "trait" ? (own ?? "action") : (block?.shows ?? "action"));
-  const cost = stated === "legendary" ? { la: Number(/\bcosts? (\d+)/i.exec(often)?.[1] ?? 1) } : null;
-  const limit = spellLimit(name, often, block?.shows === "trait" ? block.label : "") ?? cost;
-  return [cast(name, spell, slot, monster, limit && { cost: limit })];
-}
-
-/** A spell with the creature's numbers. */
-function cast(
-  name: string,
-  spell: SpellRow | null,
-  slot: OptionSlot,
-  monster: MonsterRow,
-  extra?: Partial<Option> | null,
-): Option {
-  const { spell_dc: dc } = monster;
-  // A stat block that casts no attack by its own list prints the DC only.
-  const hit = monster.spell_atk ?? (typeof dc === "number" ? dc - 8 : null);
-  const opt = spellOption(name, spell, slot, hit, dc, extra, monster);
-  const mod = castingMod(monster);
-  if (!healFrom(opt, spell, mod)) damageModFrom(opt, spell, mod);
-  return opt;
-}
-
-/** The modifier of the ability that a stat block casts with; 0 when it names none. */
-function castingMod(monster: MonsterRow): number {
-  const headers = recordsOf(monster.spell_blocks).map((block) => asText(block.header));
-  const ability = /\b(?:ability is|using) (int|wis|cha)/i.exec(headers.join(" "))?.[1]?.toLowerCase();
-  const score = ability && monster[ability as AbilityKey];
-  return typeof score === "number" ? Math.floor((score - 10) / 2) : 0;
-}
-
-/** A spell that one of the creature's actions casts. */
-function castBy(monster: MonsterRow, name: string, ctx: SpellContext | null | undefined): Option | null {
-  const spell = ctx?.spellLookup?.(name) ?? null;
-  return spell && cast(spell.name, spell, "action", monster);
-}
-
-/** The block of a stat block that lists a spell, with the label of its line. */
-function blockOf(name: string, monster: MonsterRow): { shows: "trait" | OptionSlot; label: string } | null {
-  for (const block of recordsOf(monster.spell_blocks)) {
-    const shows = block.shows || "action";
-    if (!listOf(block.lines).length && asText(block.header).toLowerCase().includes(name.toLowerCase())) {
-      return { shows, label: "" };
-    }
-    for (const line of listOf(block.lines)) {
-      if (
-        typeof line === "string" ||
-        !listOf(line?.spells).some((listed) => sameText(plainName(listed).replace(/\*+$/, ""), name))
-      )
-        continue;
-      return { shows, label: asText(line.label) };
-    }
-  }
-  return null;
-}
-
-/** Uses a day of a spell. The slots of one level are shared by every spell of its line. */
-function spellLimit(name: string, often: string, label: string): OptionCost | null {
-  const uses = usesPerDay(often);
-  if (uses) return { day: name, max: uses };
-  const [, level, slots] = /\blevel (\d)\b[^(]*\((\d+) slots?\)/i.exec(label) ?? [];
-  return slots ? { day: `Level ${level} slots`, max: Number(slots) } : null;
 }
 
 // ---------------------------------------------------------------- several at once

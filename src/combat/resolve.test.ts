@@ -56,6 +56,7 @@ test.each([
     11,
     "fire 11 (resistant from spells - not applied)",
   ],
+  ["every type at once", "fire", { resist: { all: "", fire: "from spells" } }, false, 5, "fire 11 (resistant) -> 5"],
   ["nothing resists healing", "healing", { immune: { healing: "" } }, true, 5, "healing 11 (half) -> 5"],
 ])("%s", (_, type, defences, half, total, line) => {
   const dealt = damage(

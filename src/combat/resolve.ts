@@ -24,8 +24,8 @@ export interface LabelledDamage extends DamageDice {
 }
 
 /**
- * A creature's defences: damage type in lower case to a qualifier. With an empty qualifier it applies; another, such as
- * "from nonmagical attacks", is named and left to the DM.
+ * A creature's defences: damage type in lower case, or "all", to a qualifier. With an empty qualifier it applies; another, such
+ * as "from nonmagical attacks", is named and left to the DM.
  */
 export interface Defences {
   resist?: Record<string, string>; // half
@@ -66,7 +66,8 @@ function natural(faces: D20Faces, mode: AnyMode): number {
 const weariness = (level: number) => 2 * Math.min(6, Math.max(0, Math.trunc(numberOr0(level))));
 
 /**
- * Judges an attack roll. Throws when no face is a d20's. Exhaustion is the attacker's, 0 to 6. `rolled` is the total that a
+ * Judges an attack roll. Throws when no face is a d20's. Exhaustion is the attacker's, 0 to 6; by the 2014 rules it counts in
+ * the mode, and is 0 here. `rolled` is the total that a
  * phone worked out, with the dice of Bless and Bane; without it the option's bonus counts.
  */
 export function attack(
@@ -153,9 +154,10 @@ function defend(type: string, raw: number, defences: Defences | null, half: bool
   let amount = half ? Math.floor(raw / 2) : raw;
   const notes = half ? ["half"] : [];
   for (const [list, word, apply] of type === "healing" ? [] : DEFENCES) {
-    const held = defences?.[list];
-    if (!held || !Object.hasOwn(held, type)) continue;
-    const only = held[type];
+    const held = defences?.[list] ?? {};
+    const words = [type, "all"].filter((key) => Object.hasOwn(held, key)).map((key) => held[key]);
+    if (!words.length) continue;
+    const only = words.every(Boolean) ? words[0] : "";
     if (!only) amount = apply(amount);
     notes.push(only ? `${word} ${only} - not applied` : word);
   }

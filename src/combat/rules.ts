@@ -11,7 +11,7 @@ import { riderText } from "./effects";
 import type { ScriptKey } from "./features";
 import { flatValue, listOf, type Option, type OptionSlot, signed } from "./options";
 import type { AreaSpec, RangeSpec } from "./range";
-import { type CreatureState, canUse, conditionsOf, copyOf, type UseCheck, type UseCost } from "./turn";
+import { type CreatureState, canUse, conditionsOf, copyOf, NO_FIRST, type UseCheck, type UseCost } from "./turn";
 
 /** The groups of options on the Fight tab. Free options stand with the actions, free moves in a group of their own. */
 export type SlotGroup = OptionSlot | "move";
@@ -47,7 +47,7 @@ export const NOT_YOUR_TURN = "not your turn";
 /** Why an option whose part of the turn has a request out is not offered. */
 export const WAITING = "waiting for the DM";
 /** Refusals that mean that an option has no use at all now: its row is left out. */
-export const STRUCTURAL: readonly string[] = ["not prone", "already standing", "not grappled"];
+export const STRUCTURAL: readonly string[] = ["not prone", "already standing", "not grappled", NO_FIRST];
 
 const NO_TO_HIT = "no attack bonus on your sheet for it";
 
@@ -131,7 +131,8 @@ function damageText(opt: Option): string {
   const groups = listOf(opt.dmg).filter((group) => group.dice);
   if (!groups.length) return "";
   const dice = groups.map((group) => [diceText(group.dice), group.type].filter(Boolean).join(" ")).join(" + ");
-  return `${dice}${opt.halfOnSave ? ", half on save" : ""}${riderText(opt)}`;
+  const chosen = opt.types ? " or another type" : "";
+  return `${dice}${chosen}${opt.halfOnSave ? ", half on save" : ""}${riderText(opt)}`;
 }
 
 function costText(cost: Option["cost"]): string {
@@ -210,17 +211,20 @@ export function currentRow(combat: BoardCombat | null | undefined): CombatRow | 
 
 const sameName = (text: string | null | undefined) => (text ?? "").trim().toLowerCase();
 
+/** What tells a character in the order of a fight. */
+type Named = Pick<CharacterRecord, "id" | "name">;
+
 /** Whether a row of the order is this character's. */
-export function isCharacterRow(row: CombatRow | null | undefined, ch: CharacterRecord | null | undefined): boolean {
+export function isCharacterRow(row: CombatRow | null | undefined, ch: Named | null | undefined): boolean {
   if (!row || !ch?.id) return false;
   if (row.charId === ownerTag(ch.id)) return true;
   if (row.miniId) return row.miniId === `pc:${ch.id}`;
   return sameName(ch.name) !== "" && sameName(ch.name) === sameName(row.name);
 }
 
-/** Whether it is this character's turn. */
-export function myTurn(combat: BoardCombat | null | undefined, ch: CharacterRecord | null | undefined): boolean {
-  return isCharacterRow(currentRow(combat), ch);
+/** Whether it is this character's turn. While a creature acts that the players cannot see, the turn on show is over. */
+export function myTurn(combat: BoardCombat | null | undefined, ch: Named | null | undefined): boolean {
+  return !combat?.gap && isCharacterRow(currentRow(combat), ch);
 }
 
 /** A copy of the character's turn as the board has it, else what `fresh` makes, else null. */

@@ -2,6 +2,7 @@
 
 import type { AbilityKey } from "../../catalogue/rows";
 import type { DamageRider } from "../effects";
+import { oneLine } from "../text";
 
 /** A save that a hit asks for. */
 export interface HitSave {
@@ -31,7 +32,7 @@ export function hitSave(hit: string, dc?: number | null): HitSave | null {
 
 /** The damage that the target takes only when it fails that save, or half of it when it does not. */
 export function savedRiders(hit: string): DamageRider[] {
-  const t = hit.replace(/\s+/g, " ");
+  const t = oneLine(hit);
   const sentence = sentenceOf(t, PRINTED);
   if (!sentence) return [];
   const save = PRINTED.exec(sentence)!;

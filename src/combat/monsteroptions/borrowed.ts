@@ -1,6 +1,7 @@
 // Actions that are another one of the same creature, at a price of their own: "The dragon makes one Tail attack", "uses
 // Fling", "casts command".
 import { asText } from "../../core/geo";
+import { effectsFor } from "../effects";
 import { type Option, plainName } from "../options";
 
 /** A spell as the creature casts it; null for anything else. */
@@ -8,7 +9,7 @@ export type Cast = (name: string) => Option | null;
 
 const ATTACKS = /\b(?:makes? (?:one|an?)|or(?: one| an?)?) ([a-z][^.,;]*?) attacks?\b/gi;
 const USES = /\buses (?:its )?([A-Z][\w'’-]*(?: (?:of )?[A-Z][\w'’-]*)*)/g;
-const CASTS = /\bcasts ([^.;(]+?)(?=,? with(?:out)?\b| on\b| \(|[.;]|$)/gi;
+const CASTS = /\bcasts ([^.;(]+?)(?=,? with(?:out)?\b| as\b| on\b| \(|[.;]|$)/gi;
 
 const sameName = (opt: Option, name: string) => plainName(opt.name).toLowerCase() === name.trim().toLowerCase();
 
@@ -31,15 +32,28 @@ function borrowed(opt: Option, from: Option, several: boolean): Option {
   const parts = Object.entries(from).filter(([field]) => !KEPT.has(field));
   const dc = Number(/\bspell save DC (\d+)/i.exec(opt.text)?.[1]);
   const name = several ? `${plainName(opt.name)} (${from.name})` : opt.name;
-  return { ...opt, ...structuredClone(Object.fromEntries(parts)), name, attackOf: from.name, ...(dc && { dc }) };
+  const taken: Option = { ...opt, ...structuredClone(Object.fromEntries(parts)), name, attackOf: from.name };
+  if (dc) taken.dc = dc;
+  // What a Swallow does on a hit stands in its own text.
+  return opt.slot === "action" && from.id.startsWith("m:")
+    ? { ...taken, ...effectsFor({ ...opt, kind: "attack" }) }
+    : taken;
 }
 
-/** Completes, in place, what the creature does as a legendary or bonus action: one option for each thing to choose. */
+/** Whether an option may be another one in disguise. Of plain actions that is "makes one Bite attack against …" or a spell. */
+function mayBorrow({ slot, kind, scripted, text }: Option): boolean {
+  if (kind !== "effect" || scripted) return false;
+  return (
+    slot === "legendary" ||
+    slot === "bonus" ||
+    (slot === "action" && /^[^.]*\b(?:makes one \S+ attack against|casts)\b/.test(text))
+  );
+}
+
+/** Completes, in place, what is another of the creature's actions: one option for each thing to choose. */
 export function legendaryParts(list: Option[], cast: Cast = () => null): void {
-  const actions = [...list];
-  for (const opt of actions) {
-    if ((opt.slot !== "legendary" && opt.slot !== "bonus") || opt.kind !== "effect" || opt.scripted) continue;
-    const choices = choicesOf(opt, actions, cast);
+  for (const opt of list.filter(mayBorrow)) {
+    const choices = choicesOf(opt, list, cast);
     if (choices.length) {
       list.splice(list.indexOf(opt), 1, ...choices.map((from) => borrowed(opt, from, choices.length > 1)));
     } else if (opt.slot === "legendary") shieldTarget(opt);

@@ -1,6 +1,7 @@
 // How far an action reaches that is no attack, and the area that it fills. Its text names other distances too: how far
 // somebody runs, jumps or is thrown.
 import { type AreaSpec, parseRange, type RangeSpec } from "../range";
+import { oneLine } from "../text";
 
 const STRAY = /\b(?:prone|of its choice) within \d+ feet\b|\b\d+-foot cube of\b/gi;
 const OWN_SPACE = /^[^.]* in the [^.]*['’]s space\b/i;
@@ -10,7 +11,7 @@ const AROUND_IT = /\bwithin (\d+) feet of (?:that|the)\b|\b(\d+) feet in radius\
 
 /** Range and area of an action that is no attack. */
 export function reachOf(text: string): { range: RangeSpec | null; area?: AreaSpec } {
-  const t = text.replace(/\s+/g, " ").replace(STRAY, " ").trim();
+  const t = oneLine(text).replace(STRAY, " ").trim();
   const jump = /\bteleports?\b[^.]*? up to (\d+ (?:feet|miles?))\b/i.exec(t)?.[1];
   if (jump) return { range: parseRange(jump) };
   const point = AT_A_POINT.exec(t);
@@ -21,7 +22,7 @@ export function reachOf(text: string): { range: RangeSpec | null; area?: AreaSpe
     const far = Number(point[1]);
     return { range: { normal: far, long: far }, ...(area && { area }) };
   }
-  if (OWN_SPACE.test(t)) return { range: { reach: 0 } };
+  if (OWN_SPACE.test(t)) return { range: null };
   const range = parseRange(t);
   return { range: range?.normal && !STATED.test(t) ? null : range };
 }

@@ -8,8 +8,30 @@ it.each<[area: FxArea, inside: [number, number][], outside: [number, number][]]>
   // In pixels, at 40 a square.
   [area("circle", 20), [[113, 113]], [[114, 114]]],
   [area("cube", 10, 45), [[40, -40]], [[41, 0]]],
-  [area("cone", 15), [[-4, 0], [120, 64], [124, 0]], [[-5, 0], [120, 66], [125, 0]]], // biome-ignore format: points
-  [area("line", 30, 90), [[25, 240], [-25, 0]], [[26, 100], [0, 245]]], // biome-ignore format: points
+  [
+    area("cone", 15),
+    [
+      [-4, 0],
+      [120, 64],
+      [124, 0],
+    ],
+    [
+      [-5, 0],
+      [120, 66],
+      [125, 0],
+    ],
+  ],
+  [
+    area("line", 30, 90),
+    [
+      [25, 240],
+      [-25, 0],
+    ],
+    [
+      [26, 100],
+      [0, 245],
+    ],
+  ],
 ])("tells whether a point lies in %o", (shape, inside, outside) => {
   const holds = ([x, y]: [number, number]) => inArea(shape, { gx: x / 40, gy: y / 40 }, 40);
   expect(inside.map(holds)).toEqual(inside.map(() => true));

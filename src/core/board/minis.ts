@@ -20,7 +20,7 @@ import {
 import type { ConditionEntry, DeathSaves, Footprint, Mini, MiniUses } from "./types";
 
 const IMG_MAX = 16_000;
-const IMG = /^data:image\/(?:jpeg|png|webp);base64,[A-Za-z\d+/=]+$/;
+const IMG = /^(?:data:image\/(?:jpeg|png|webp);base64,[A-Za-z\d+/=]+|tokens\/[\da-f]{1,64}\.(?:jpg|png|webp))$/;
 
 /** A clean token; null without a name, a base of 1 to 4 squares or a position. */
 export function sanitizeMini(raw: unknown): Mini | null {

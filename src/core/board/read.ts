@@ -31,6 +31,17 @@ export function flag(value: unknown): true | undefined {
   return value === true ? true : undefined;
 }
 
+/** The first `max` entries of a list that read well; none for anything else. */
+export function cleanList<Entry>(raw: unknown, max: number, read: (entry: unknown) => Entry | null): Entry[] {
+  const clean: Entry[] = [];
+  for (const entry of Array.isArray(raw) ? raw : []) {
+    if (clean.length >= max) break;
+    const kept = read(entry);
+    if (kept) clean.push(kept);
+  }
+  return clean;
+}
+
 /** Whether this is a number that can be worked with. */
 export function isNumber(value: unknown): value is number {
   return Number.isFinite(value);
@@ -112,6 +123,12 @@ export function safeAssetPath(value: unknown): value is string {
   if (typeof value !== "string" || !value || value.length > 512) return false;
   const leavesHost = /^[a-z][a-z\d+.-]*:|^\/\/|\\/i.test(value);
   return !leavesHost && value.charCodeAt(0) > 0x20 && !/[\t\r\n]/.test(value);
+}
+
+/** Whether a path has no step out of its folder, encoded or not. */
+export function staysInside(path: string): boolean {
+  const plain = path.replace(/%2e/gi, ".").replace(/%2f/gi, "/").replace(/%5c/gi, "\\");
+  return !/\\|(?:^|\/)\.\.?(?:\/|$)/.test(plain);
 }
 
 /** The first record with exactly this id. */

@@ -5,7 +5,19 @@ import { readRevision, sanitizeCombat } from "./combat";
 import { sanitizeFog } from "./fog";
 import { AMB_KEYS, FX_MAX, FX_STYLE_IDS, LIGHT_KINDS, LIGHT_MAX, MINI_MAX, SCENES } from "./limits";
 import { sanitizeMini } from "./minis";
-import { isHexColor, isNumber, normRot, number, oneOf, present, record, recordId, safeAssetPath, whole } from "./read";
+import {
+  cleanList,
+  isHexColor,
+  isNumber,
+  normRot,
+  number,
+  oneOf,
+  present,
+  record,
+  recordId,
+  safeAssetPath,
+  whole,
+} from "./read";
 import { sanitizeTerrain } from "./terrain";
 import type { Ambiance, BoardGrid, BoardMap, BoardState, Fx, FxShape, Light, MapBase, MapProp } from "./types";
 
@@ -76,17 +88,6 @@ export function sanitizeState(raw: unknown): BoardState {
     combat: sanitizeCombat(r.combat),
     combatRev: readRevision(r.combatRev) || undefined,
   });
-}
-
-/** The first `max` entries that read well. */
-function cleanList<Entry>(raw: unknown, max: number, read: (entry: unknown) => Entry | null): Entry[] {
-  const clean: Entry[] = [];
-  for (const entry of Array.isArray(raw) ? raw : []) {
-    if (clean.length >= max) break;
-    const kept = read(entry);
-    if (kept) clean.push(kept);
-  }
-  return clean;
 }
 
 function readAmbiance(raw: unknown, base: Ambiance): Ambiance {

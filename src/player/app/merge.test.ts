@@ -1,8 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { blankCharacter } from "../../character/record";
 import type { CharacterRecord, InventoryEntry } from "../../character/types";
-import type { ItemGrant } from "../../core/bus/types";
-import { copyOf, grantOntoCopy, mergeEdits } from "./merge";
+import { copyOf, mergeEdits } from "./merge";
 
 const entry = (name: string, qty: number, more: Partial<InventoryEntry> = {}): InventoryEntry => ({
   name,
@@ -36,6 +35,8 @@ const spells = (fields: object) => ({ cantrips: [], known: [], prepared: [], boo
 test("what both screens spent and got is counted once each", () => {
   expect(merged("coins", coins(10), coins(5), coins(30)).gp).toBe(25);
   expect(merged("coins", coins(10), coins(0), coins(5)).gp).toBe(0);
+  const mixed = (sp: number) => ({ ...coins(3), sp });
+  expect(merged("coins", mixed(5), mixed(0), mixed(2))).toMatchObject({ gp: 2, sp: 7 });
   expect(merged("slots", [1, 0], [2, 0], [0, 1])).toEqual([1, 1]);
   expect(merged("pactSlots", undefined, [1], undefined)).toEqual([1]);
 });
@@ -68,7 +69,10 @@ test("anything else is as this screen has it, and where it stands at the table i
 
 describe("the Pack", () => {
   const pack = (base: InventoryEntry[], mine: InventoryEntry[], fresh: InventoryEntry[]) =>
-    merged("inventory", base, mine, fresh).map(({ name, qty, note }) => `${name} ${qty}${note && ` (${note})`}`);
+    merged("inventory", base, mine, fresh).map(
+      ({ name, qty, note, chargesUsed }) =>
+        `${name} ${qty}${note && ` (${note})`}${chargesUsed ? `, ${chargesUsed} spent` : ""}`,
+    );
   const byHand = (note: string) => entry("Rope", 1, { custom: true, note });
 
   test.each<[string, InventoryEntry[], InventoryEntry[], InventoryEntry[], string[]]>([
@@ -83,6 +87,13 @@ describe("the Pack", () => {
       [entry("Potion", 1)],
       [entry("Potion", 2, { note: "red" })],
       ["Potion 1 (red)"],
+    ],
+    [
+      "charges spent on both",
+      [entry("Wand", 1, { chargesUsed: 2 })],
+      [entry("Wand", 1, { chargesUsed: 3 })],
+      [entry("Wand", 1, { chargesUsed: 4 })],
+      ["Wand 1, 5 spent"],
     ],
     [
       "bought on both screens",
@@ -132,28 +143,4 @@ describe("the Pack", () => {
     expect(onto.inventory.map(({ attuned }) => attuned)).toEqual([true, true, false, true]);
     expect(notes).toEqual(["attunement is full (3) after the other screen's change - Orb is not attuned"]);
   });
-});
-
-test("a gift changes a copy as the Pack changes the open character", () => {
-  const c = character({ coins: coins(3), inventory: [entry("Torch", 1, { note: "old" })] });
-  const give = (more: Partial<ItemGrant>) => grantOntoCopy(c, { to: "Ana", gid: "1", from: "dm", ...more });
-  const held = () => c.inventory.map(({ name, qty, inside, custom }) => [name, qty, inside, custom].filter(Boolean));
-
-  give({ coins: { gp: -5, sp: 2 } });
-  expect(c.coins).toMatchObject({ gp: 0, sp: 2 });
-  const contents = [
-    { name: "Torch", qty: 5, inside: "backpack" },
-    { name: "Lucky stone", qty: 1, custom: true as const, inside: "backpack" },
-  ];
-  give({ item: { name: "Backpack" }, note: "from the crypt", contents });
-  expect(held()).toEqual([
-    ["Torch", 6],
-    ["Backpack", 1],
-    ["Lucky stone", 1, "backpack", true],
-  ]);
-  expect(c.inventory[1]?.note).toBe("from the crypt");
-  give({ item: { name: "Backpack" }, qty: -1, contents: contents.map((one) => ({ ...one, qty: -one.qty })) });
-  expect(held()).toEqual([["Torch", 1]]);
-  give({ item: { name: "  " }, qty: 2 });
-  expect(held()).toEqual([["Torch", 1]]);
 });

@@ -1,11 +1,12 @@
 // Putting one screen's edits onto a newer copy of the same character. Pure but for the record that it changes in place.
 
 import { attunementCap } from "../../character/charmodel";
+import { COIN_MAX, QUANTITY_MAX } from "../../character/gear";
 import type { CharacterRecord, InventoryEntry } from "../../character/types";
 import { isRecord } from "../../character/values";
-import type { GrantedContent, ItemGrant } from "../../core/bus/types";
-import { COIN_KINDS } from "../../core/coins";
-import { asText, clamp } from "../../core/geo";
+import { COIN_KINDS, CP_VALUE, payFrom } from "../../core/coins";
+import { clamp } from "../../core/geo";
+import { stacked, stackKey } from "../pack/stack";
 
 type Fields = Record<string, unknown>;
 
@@ -88,15 +89,16 @@ const bySlot: Rule = (base, mine, fresh) => {
   });
 };
 
-const COINS_MAX = 9_999_999;
-
+/** Each kind counts by its difference. What both screens spent of one kind beyond what there was comes out of the others. */
 const byCoin: Rule = (base, mine, fresh) => {
   const [from, to, purse] = [fieldsOf(base), fieldsOf(mine), { ...fieldsOf(fresh) }];
+  let owed = 0; // in copper
   for (const kind of COIN_KINDS) {
-    const difference = countOf(to[kind]) - countOf(from[kind]);
-    if (difference) purse[kind] = clamp(countOf(purse[kind]) + difference, 0, COINS_MAX);
+    const count = countOf(purse[kind]) + countOf(to[kind]) - countOf(from[kind]);
+    if (count !== countOf(purse[kind])) purse[kind] = clamp(count, 0, COIN_MAX);
+    owed += Math.max(0, -count) * CP_VALUE[kind];
   }
-  return purse;
+  return { ...purse, ...(owed && payFrom(purse, owed)?.purse) };
 };
 
 /** Names that went here go, names that came here come. */
@@ -149,16 +151,8 @@ const RULES: ReadonlyMap<string, Rule> = new Map([
 
 // ---------------------------------------------------------------- the Pack
 
-const QUANTITY_MAX = 9999;
-const ENTRIES_MAX = 300;
-const NOTE_MAX = 300;
-
 const entriesOf = (c: Pick<CharacterRecord, "inventory">): InventoryEntry[] =>
   listOf(c.inventory).filter((entry) => isRecord(entry));
-
-/** Entries of one stack are the same thing, but for those typed by hand: they may share a name. */
-const stackOf = (entry: { name: string; custom?: boolean }): string =>
-  `${entry.custom === true ? "c:" : ""}${asText(entry.name).trim().toLowerCase()}`;
 
 const quantityOf = (entry: InventoryEntry | undefined): number => {
   if (!entry) return 0;
@@ -169,7 +163,7 @@ const quantityOf = (entry: InventoryEntry | undefined): number => {
 function successors(from: InventoryEntry[], later: InventoryEntry[]): Map<InventoryEntry, InventoryEntry> {
   const found = new Map<InventoryEntry, InventoryEntry>();
   const free = new Set(later);
-  for (const isIt of [same, (a: InventoryEntry, b: InventoryEntry) => stackOf(a) === stackOf(b)]) {
+  for (const isIt of [same, (a: InventoryEntry, b: InventoryEntry) => stackKey(a) === stackKey(b)]) {
     for (const entry of from) {
       const next = found.has(entry) ? undefined : [...free].find((one) => isIt(entry, one));
       if (!next) continue;
@@ -209,17 +203,23 @@ function mergePack(
     const qty = Math.min(QUANTITY_MAX, quantityOf(entry) + quantityOf(is) - quantityOf(was));
     if (qty <= 0) {
       if (entry) merged.set(entry, null);
-    } else if (is) put(entry, { ...(byMember(entry ? was : {}, is, entry) as InventoryEntry), qty }, was.attuned);
-    else if (entry) merged.set(entry, { ...entry, qty });
+    } else if (is) {
+      const next = { ...(byMember(entry ? was : {}, is, entry) as InventoryEntry), qty };
+      // One charge spent here and one spent there are two.
+      const used = entry && countOf(entry.chargesUsed) + countOf(is.chargesUsed) - countOf(was.chargesUsed);
+      if (used && used > 0) next.chargesUsed = used;
+      else if (entry) delete next.chargesUsed;
+      put(entry, next, was.attuned);
+    } else if (entry) merged.set(entry, { ...entry, qty });
   }
   const old = new Set(here.values());
   for (const is of to) {
     if (old.has(is)) continue;
     const at = is.custom
       ? undefined
-      : there.find((entry) => stackOf(entry) === stackOf(is) && merged.get(entry) !== null);
+      : there.find((entry) => stackKey(entry) === stackKey(is) && merged.get(entry) !== null);
     const stack = at && (merged.get(at) ?? at);
-    put(at, stack ? stacked(stack, is) : copyOf(is), stack?.attuned === true);
+    put(at, stack ? stacked(stack, copyOf(is)) : copyOf(is), stack?.attuned === true);
   }
 
   const pack = [...there.flatMap((entry) => (merged.has(entry) ? (merged.get(entry) ?? []) : [entry])), ...added];
@@ -232,67 +232,4 @@ function mergePack(
     entry.attuned = false;
     note(`attunement is full (${cap}) after the other screen's change - ${entry.name} is not attuned`);
   }
-}
-
-/** What a stack becomes when more of it comes: the Pack adds things by the same rule. */
-function stacked(stack: InventoryEntry, more: Partial<InventoryEntry>): InventoryEntry {
-  const [old, added] = [asText(stack.note), asText(more.note)];
-  const isKnown = !added || old.includes(added);
-  return {
-    ...copyOf(more),
-    ...stack,
-    qty: Math.min(QUANTITY_MAX, quantityOf(stack) + (more.qty ?? 1)),
-    equipped: stack.equipped || more.equipped === true,
-    attuned: stack.attuned || more.attuned === true,
-    note: (isKnown ? old : [old, added].filter(Boolean).join(" · ")).slice(0, NOTE_MAX),
-    item: { ...stack.item, ...copyOf(more.item) },
-  };
-}
-
-// ---------------------------------------------------------------- gifts
-
-const wholeOf = (value: unknown): number => Math.trunc(Number(value)) || 0;
-
-/** Does to a copy what the Pack did to the open character on a DM grant, a container's contents included. */
-export function grantOntoCopy(base: CharacterRecord, msg: ItemGrant): void {
-  const purse = { ...fieldsOf(base.coins) };
-  for (const kind of COIN_KINDS) {
-    const change = wholeOf(msg.coins?.[kind]);
-    if (change) purse[kind] = clamp(countOf(purse[kind]) + change, 0, COINS_MAX);
-  }
-  base.coins = purse as unknown as CharacterRecord["coins"];
-  base.inventory = entriesOf(base);
-  const { item, custom, note } = msg;
-  if (!asText(item?.name).trim()) return;
-  const contents = listOf(msg.contents)
-    .slice(0, ENTRIES_MAX)
-    .filter((one) => isRecord(one));
-  const qty = wholeOf(msg.qty) || 1;
-  // A container is there before what comes in it, and goes after it.
-  const moved = [{ name: item!.name, item, custom, note, qty }, ...contents];
-  for (const one of qty > 0 ? moved : moved.reverse()) changeStack(base.inventory, one);
-}
-
-function changeStack(pack: InventoryEntry[], gift: GrantedContent): void {
-  const name = asText(gift.name).trim();
-  const qty = wholeOf(gift.qty);
-  if (!name || !qty) return;
-  const isCustom = gift.custom === true;
-  const stack = stackOf({ name, custom: isCustom });
-  const at = isCustom && qty > 0 ? -1 : pack.findIndex((entry) => stackOf(entry) === stack);
-  const held = pack[at];
-  if (held && qty > 0) pack[at] = stacked(held, { qty, note: gift.note, item: gift.item });
-  else if (held && quantityOf(held) + qty > 0) pack[at] = { ...held, qty: quantityOf(held) + qty };
-  else if (held) pack.splice(at, 1);
-  else if (qty > 0 && pack.length < ENTRIES_MAX)
-    pack.push({
-      name,
-      qty: Math.min(QUANTITY_MAX, qty),
-      equipped: false,
-      attuned: false,
-      note: asText(gift.note),
-      item: copyOf(gift.item ?? {}),
-      ...(isCustom && { custom: true }),
-      ...(gift.inside && { inside: asText(gift.inside).slice(0, 120).toLowerCase() }),
-    });
 }

@@ -3,12 +3,12 @@
 
 import { PROVISIONAL_RE } from "../../character/record";
 import { type DeviceSave, onDeviceSave } from "../../character/store";
+import type { CharacterRecord } from "../../character/types";
 import type { ItemGrant } from "../../core/bus/types";
 import { PACKAGED_START } from "../../core/settings";
 import { bus, char, fire, MODE_KEY, onBus, type PlayerMode, playerMode } from "./app";
 import { lookAgain } from "./derived";
 import { readKey, writeKey } from "./device";
-import { grantOntoCopy } from "./merge";
 import { revisionOf } from "./save/ledger";
 import { catchUp, expectRevision, loseBase } from "./save/refresh";
 import {
@@ -85,14 +85,29 @@ export function noteDeath(cause: "saves" | "massive"): void {
 
 // ---------------------------------------------------------------- what the table changes
 
-/** To be told of every DM grant put on the open sheet, so that merging never takes it for the player's own edit. */
-export function grantApplied(msg: ItemGrant): void {
+/** The open character in each state that its saving compares: what is taken from it must be there in all of them. */
+export function openStates(): CharacterRecord[] {
+  const life = open();
+  return life ? [life.record, ...(life.base ? [life.base] : []), ...life.sent.map(({ data }) => data)] : [];
+}
+
+/** To be told of a grant that is left to the stored sheet: what this page holds is behind it. */
+export function grantMissed({ to, rev }: ItemGrant): void {
+  expectRevision(to, rev);
+  void catchUp(open()); // with unsaved edits, their save finds out
+}
+
+/**
+ * To be told of every grant put on the open sheet, so that merging never takes it for the player's own edit: `apply` does to
+ * a copy what was done to the sheet.
+ */
+export function grantApplied(msg: ItemGrant, apply: (copy: CharacterRecord) => void): void {
   const life = open();
   if (!life?.base || msg.to !== life.record.id) return;
   letCopyGo(life); // it is without the gift, like everything else here until now
   const { base, record } = life;
   for (const state of [base, ...life.sent.map(({ data }) => data)]) {
-    grantOntoCopy(state, msg);
+    apply(state);
     state._grants = record._grants;
   }
   expectRevision(record.id, msg.rev);

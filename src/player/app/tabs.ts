@@ -1,6 +1,4 @@
 // The strip of tabs and their panes. A tab's module is loaded when its tab first opens.
-
-import type { ItemGrant } from "../../core/bus/types";
 import { $, button, card, clear, hint, row } from "../../core/elements";
 import { type IconName, icon } from "../../core/icons";
 import { readySignal } from "../../link/suite";
@@ -29,11 +27,6 @@ export interface SheetTabModule extends TabModule {
   openLevelUp(): void | Promise<void>;
   openCharacterDetails(): void | Promise<void>;
   pickPortrait(): void | Promise<void>;
-}
-
-/** The Pack tab, which also takes what the DM gives; false when nothing was applied. */
-export interface PackTabModule extends TabModule {
-  applyGrant(msg: ItemGrant): boolean;
 }
 
 /** The Fight tab, which can open on one part of the turn. */

@@ -5,6 +5,8 @@ import type { WeaponRow } from "../../character/types";
 import { unarmedWeapon } from "../../combat/attack";
 import { flatValue } from "../../combat/options";
 import { $, button, card, el, hint, row } from "../../core/elements";
+import { icon } from "../../core/icons";
+import { loadLate } from "../../core/late";
 import { keepDrawn } from "../../core/repaint";
 import { motionOK } from "../../feel/prefs";
 import { whenSettled } from "../../feel/tray";
@@ -61,7 +63,7 @@ export function attacksCard(s: Sheet, onChange: () => void): HTMLElement {
   const weapons = s.char.weapons ?? [];
   const kept = cards.get(onChange) ?? keepDrawn<HTMLElement>();
   cards.set(onChange, kept);
-  return kept([s, conditionNote("attack"), hasDmToken()], () => drawCard(s, weapons, onChange));
+  return kept([s, ...weapons, conditionNote("attack"), hasDmToken()], () => drawCard(s, weapons, onChange));
 }
 
 function drawCard(s: Sheet, weapons: readonly WeaponRow[], onChange: () => void): HTMLElement {
@@ -94,6 +96,7 @@ function drawCard(s: Sheet, weapons: readonly WeaponRow[], onChange: () => void)
     );
   }
   made.append(...rows);
+  const ways = row(button("+ Add weapon", () => withSheets((sheets) => sheets.weaponPicker(s, onChange))));
   if (!weapons.some(({ unarmed }) => unarmed)) {
     const addStrike = () => {
       edit((c) => {
@@ -101,8 +104,9 @@ function drawCard(s: Sheet, weapons: readonly WeaponRow[], onChange: () => void)
       });
       onChange();
     };
-    made.append(row(button("+ Unarmed strike", addStrike)));
+    ways.append(button("+ Unarmed strike", addStrike));
   }
+  made.append(ways);
   if (s.fightingStyles.length) made.append(styleNotes(s, weapons));
   return made;
 }
@@ -121,6 +125,16 @@ function styleNotes(s: Sheet, weapons: readonly WeaponRow[]): HTMLElement {
   return made;
 }
 
+// ---------------------------------------------------------------- adding and editing
+
+/** Opens one of the sheets for that, which come with their first use. */
+function withSheets(use: (sheets: typeof import("./weaponsheets")) => void): void {
+  loadLate(() => import("./weaponsheets"), "weaponPicker").then(use, (failure) => {
+    console.error("[player] weapon sheets not loaded", failure);
+    toast("that could not be loaded - try again once the connection is back", "bad");
+  });
+}
+
 // ---------------------------------------------------------------- one weapon
 
 function attackRow(s: Sheet, w: WeaponRow, index: number, onChange: () => void): HTMLElement {
@@ -130,6 +144,11 @@ function attackRow(s: Sheet, w: WeaponRow, index: number, onChange: () => void):
   const head = el("div", "weapon-head");
   head.append(el("span", null, w.name));
   if (n.prof) head.append(el("span", "badge", "PROF"));
+  const gear = button("", () => withSheets((sheets) => sheets.weaponEditor(s, w, onChange)), "weapon-edit");
+  gear.title = `edit ${w.name}`;
+  gear.ariaLabel = gear.title;
+  gear.append(icon("gear"));
+  head.append(gear);
 
   const attack = button(`ATK ${modText(n.atk)}`, () => void rollAttack(), "rolls num");
   attack.ariaLabel = `${w.name}: ATK ${modText(n.atk)}`;

@@ -1,5 +1,5 @@
-// What the guided build, its pickers, the level-up window and the Sheet tab's cards share: the one way to report an edit,
-// and what cards and rows are drawn with. It knows no screen, so that every screen may load it.
+// What the guided build, its pickers, the level-up window and the Sheet tab's cards are drawn with. It knows no screen, so that
+// every screen may load it.
 
 import { fmtMod } from "../../catalogue/data";
 import type { PackMark } from "../../catalogue/packs";
@@ -9,15 +9,7 @@ import { splitFeatureText } from "../../rules/tables";
 import type { ChoiceRecord, Sheet, SheetWarning } from "../../rules/types";
 import { char } from "../app/app";
 import { edit } from "../app/edit";
-import { markDirty } from "../app/save";
 import { toast } from "../app/sheets";
-
-// ---------------------------------------------------------------- edits and repaints
-
-/** Reports an edit made in place on the open character: it is saved, and every screen that shows it is drawn again. */
-export function commit(): void {
-  markDirty();
-}
 
 // ---------------------------------------------------------------- cards and rows
 

@@ -6,7 +6,10 @@ import type { Stream, World } from "./world";
 type Answer = { status: number; body?: unknown } | "none" | "silence" | Promise<Response>;
 
 /** A page on a network that answers as told. */
-function page(answerTo: (path: string, sent: { msg: BusMessage }) => Answer | undefined, hasStreams = true) {
+function page(
+  answerTo: (path: string, sent: { msg: BusMessage; msgs?: { msg: BusMessage }[] }) => Answer | undefined,
+  hasStreams = true,
+) {
   const asked: { at: number; path: string; type: string | undefined }[] = [];
   const streams: (Stream & { url: string })[] = [];
   const events = new Map<string, () => void>();
@@ -126,24 +129,26 @@ test.each([
   expect(link.state()).toBe(state);
 });
 
-test("keeps the order of changes, and sends only the newest of the moves that wait", async () => {
-  const posted: number[] = [];
+test("sends the changes that wait together and in order, of several moves only the newest", async () => {
+  const posted: number[][] = [];
   const answers: (() => void)[] = [];
-  const { link } = page((path, { msg }) => {
+  const refused = [{ at: 1, error: "not your token" }];
+  const { link, failed } = page((path, { msg, msgs = [{ msg }] }) => {
     if (path !== "/api/bus") return whoami(path);
-    posted.push((msg as { gx: number }).gx);
-    return new Promise((done) => answers.push(() => done(Response.json({ ok: true }))));
+    posted.push(msgs.map((one) => (one.msg as { gx: number }).gx));
+    return new Promise((done) => answers.push(() => done(Response.json({ ok: true, refused }))));
   });
   link.start();
   await pass(0);
   for (const gx of [1, 2, 3]) link.send(move(gx));
   link.send(move(9, "b"));
   link.send(move(4));
-  for (let n = 0; n < 3; n++) {
+  for (let n = 0; n < 2; n++) {
     answers.shift()?.();
     await pass(0);
   }
-  expect(posted).toEqual([1, 9, 4]);
+  expect(posted).toEqual([[1], [9, 4]]);
+  expect(failed).toEqual(["mini:move: not your token"]);
 });
 
 test("stops posting after twenty failures, until the table is heard again", async () => {

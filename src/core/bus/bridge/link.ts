@@ -110,7 +110,8 @@ export function createLink(world: World): Link {
 
   const join = (as: TableRole) => {
     role = as;
-    const waiting = held;
+    // A table display with the players' key only looks on: the table would refuse what it says of itself.
+    const waiting = held.filter((msg) => as === "dm" || msg.t !== "view");
     held = [];
     for (const msg of waiting) outgoing.send(msg);
     if (role === "player" && !isPinging) {

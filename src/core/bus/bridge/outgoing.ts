@@ -1,12 +1,19 @@
-// Posts messages to the table. Changes of the board go one after the other, because requests that are out together have no
-// order; a waiting move gives way to a newer one of the same thing.
+// Posts messages to the table. Changes of the board keep their order: while some are out the next ones wait, and then go
+// together. A waiting move gives way to a newer one of the same thing.
 import { BOARD_TYPES, subjectOf } from "../messages";
-import type { BusMessage, MessageType, Refusal } from "../types";
+import type { BusAnswer, BusMessage, MessageType, Refusal } from "../types";
 import type { Signals } from "./signals";
 import type { World } from "./world";
 
 /** Failures in a row after which nothing is posted until the table is heard again. */
 const FAILURES_MAX = 20;
+
+/** The lane of the board's changes. */
+const BOARD = "board";
+
+/** Changes of one post, and letters after which it takes no more. */
+const TOGETHER_MAX = 100;
+const LETTERS_MAX = 1_000_000;
 
 /** A post without an answer for this long counts as lost, so that those behind it go on. */
 const ANSWER_MS = 15_000;
@@ -33,7 +40,7 @@ const QUIET: ReadonlySet<string> = new Set<MessageType>(["hello", "state:req"]);
 
 interface Waiting {
   msg: BusMessage;
-  body: string; // as it was when it was sent: the caller may go on changing the message
+  body: string; // the message and how far the window had read, as they were: the caller may go on changing the message
   subject: string; // what it is about
 }
 
@@ -45,13 +52,25 @@ export interface Outgoing {
   missed: () => void;
 }
 
+/** Takes from a lane what goes next: one message, and those behind it that fit into the same post. */
+function takeNext(lane: Waiting[]): Waiting[] {
+  let letters = 0;
+  let end = 0;
+  for (const { body } of lane.slice(0, TOGETHER_MAX)) {
+    letters += body.length;
+    if (end > 0 && letters > LETTERS_MAX) break;
+    end++;
+  }
+  return lane.splice(0, end);
+}
+
 export function createOutgoing(
   world: World,
   signals: Signals,
   isJoined: () => boolean,
   readMark: () => number,
 ): Outgoing {
-  const lanes = new Map<string, Waiting[]>(); // the first of each is out
+  const lanes = new Map<string, Waiting[]>(); // a lane is there while something of it is out
   let failures = 0;
   let owesBoard = false; // this window's board may differ from the table's
 
@@ -72,43 +91,56 @@ export function createOutgoing(
       console.warn("[kestrelon] bus: server relay unreachable — staying in local (same-browser) mode");
   };
 
-  const refused = async (msg: BusMessage, answer: Response) => {
-    const { error } = (await answer.json().catch(() => ({}))) as Refusal;
+  const refused = (msg: BusMessage, error: unknown) => {
     const why = typeof error === "string" && error ? error : "the table refused it";
     if (why.includes("key required")) signals.set("refused");
     console.warn("[kestrelon] bus: server refused", msg.t, why);
     report(msg, why);
   };
 
-  const post = async ({ msg, body }: Waiting) => {
+  /** Some messages as one body; a single one stands in it by itself. */
+  const bodyOf = (batch: readonly Waiting[]) => {
+    const src = `{"src":${JSON.stringify(world.cid)},`;
+    const [first] = batch;
+    return batch.length === 1 && first
+      ? src + first.body.slice(1)
+      : `${src}"msgs":[${batch.map(({ body }) => body).join(",")}]}`;
+  };
+
+  const post = async (batch: readonly Waiting[]) => {
+    const each = (tell: (msg: BusMessage) => void) => {
+      for (const { msg } of batch) tell(msg);
+    };
     const gaveUp = new AbortController();
     const callOff = world.after(ANSWER_MS, () => gaveUp.abort());
     try {
       const answer = await world.fetch("/api/bus", {
         method: "POST",
         headers: { "Content-Type": "application/json" },
-        body,
+        body: bodyOf(batch),
         signal: gaveUp.signal,
       });
       if (answer.ok) {
         if (signals.state() === "refused") signals.set("up");
         heard();
-      } else if (answer.status === 403) await refused(msg, answer);
-      else report(msg, `the table did not accept it (${answer.status})`);
+        if (batch.length === 1) return;
+        const { refused: some } = (await answer.json().catch(() => ({}))) as BusAnswer;
+        for (const { at, error } of some ?? []) if (batch[at]) refused(batch[at].msg, error);
+      } else if (answer.status === 403) {
+        const { error } = (await answer.json().catch(() => ({}))) as Refusal;
+        each((msg) => refused(msg, error));
+      } else each((msg) => report(msg, `the table did not accept it (${answer.status})`));
     } catch {
-      if (CHANGES.has(msg.t) || msg.t === "state:req") owesBoard = true;
+      if (batch.some(({ msg }) => CHANGES.has(msg.t) || msg.t === "state:req")) owesBoard = true;
       missed();
-      report(msg, UNREACHED);
+      each((msg) => report(msg, UNREACHED));
     } finally {
       callOff();
     }
   };
 
   const run = async (name: string, lane: Waiting[]) => {
-    for (let next = lane[0]; next; next = lane[0]) {
-      await post(next);
-      lane.shift();
-    }
+    while (lane.length > 0) await post(name === BOARD ? takeNext(lane) : lane.splice(0, 1));
     lanes.delete(name);
   };
 
@@ -118,12 +150,12 @@ export function createOutgoing(
     }
     let body: string;
     try {
-      body = JSON.stringify({ src: world.cid, msg, read: readMark() });
+      body = JSON.stringify({ msg, read: readMark() });
     } catch {
       return report(msg, UNREACHED);
     }
     const subject = `${msg.t} ${subjectOf(msg)}`;
-    const name = CHANGES.has(msg.t) ? "board" : subject;
+    const name = CHANGES.has(msg.t) ? BOARD : subject;
     const lane = lanes.get(name);
     if (!lane) {
       const opened = [{ msg, body, subject }];
@@ -131,8 +163,8 @@ export function createOutgoing(
       void run(name, opened);
       return;
     }
-    const older = REPLACED.has(msg.t) ? lane.findIndex((one, at) => at > 0 && one.subject === subject) : -1;
-    if (older > 0) lane.splice(older, 1);
+    const older = REPLACED.has(msg.t) ? lane.findIndex((one) => one.subject === subject) : -1;
+    if (older >= 0) lane.splice(older, 1);
     lane.push({ msg, body, subject });
   };
 

@@ -83,6 +83,22 @@ test("works from the device's copies without a server, and for a player", async 
   expect(player.bar).not.toHaveBeenCalled();
 });
 
+test("leaves the DM's copy on a device alone that reads only what players may see", async () => {
+  const device = storage();
+  const dm = page("none", { device });
+  await dm.client.boot();
+  dm.board.save("whole");
+  const player = page({ ...(doc(7, { board: "part" }, "player") as object), scoped: true }, { device });
+  await player.client.boot();
+  player.server.doc = { ...(doc(9, { board: "more" }, "player") as object), scoped: true };
+  await player.client.noteRev(9, ["board"]);
+  expect([player.board.server(), player.board.local()]).toEqual(["more", "whole"]);
+  const again = page(doc(0), { device, answers: [] });
+  await again.client.boot();
+  await pass(1000);
+  expect(patches(again.posts)).toEqual([{ board: "whole" }]);
+});
+
 test("sends a burst in one write, and what came meanwhile in the next", async () => {
   const { client, board, log, posts } = page(doc(5, { board: 0 }));
   await client.boot();

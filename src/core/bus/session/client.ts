@@ -92,6 +92,7 @@ export function createSession(world: SessionWorld): SessionClient {
 
   /** Puts the revision that this window has reached beside every mirror. */
   const markAll = () => {
+    if (isScoped) return;
     for (const { key } of sections.values()) mirror.setMark(key, { rev, isUnsent: mirror.mark(key).isUnsent });
   };
 
@@ -135,8 +136,10 @@ export function createSession(world: SessionWorld): SessionClient {
         if (isOwn) continue;
         see(name, theirs);
         if (!section) continue;
-        mirror.write(section.key, textOf(theirs));
-        settle(name);
+        if (!isScoped) {
+          mirror.write(section.key, textOf(theirs));
+          settle(name);
+        }
         if (textOf(theirs) !== before) tell(name, theirs);
         continue;
       }
@@ -168,6 +171,8 @@ export function createSession(world: SessionWorld): SessionClient {
     rev = answer.rev;
     const theirs = isRecord(answer.data) ? answer.data : {};
     for (const [name, value] of Object.entries(theirs)) see(name, value);
+    // What the players may see must not take the place of a whole copy that the DM left on this device.
+    if (isScoped) return;
     for (const [name, { key, merge }, mine, mark] of mirrors) {
       const isThere = Object.hasOwn(theirs, name);
       const isOurs = isWritable() && mine !== null && (mark.isUnsent || isLate);

@@ -1,4 +1,4 @@
-import { loadLate } from "../late";
+import { loadLate } from "../../../core/late";
 import { toast } from "../sheets";
 
 type Screens = typeof import("../screens");

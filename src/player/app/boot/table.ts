@@ -1,23 +1,37 @@
 // What the DM's table does to this phone's character.
 import { condId } from "../../../core/board/minis";
-import type { MessageHandler } from "../../../core/bus/types";
+import type { ItemGrant, MessageHandler } from "../../../core/bus/types";
+import { loadLate } from "../../../core/late";
 import { board, bus, char, listCharactersStrict, playerMode } from "../app";
-import { takeGrant } from "../gift";
 import { ownToken } from "../header/seat";
 import { loadCharacter, markDirty } from "../save";
+import { catchUp } from "../save/refresh";
+import { open as openLife } from "../save/state";
 import { closeSheet, toast } from "../sheets";
 import { openTab, refreshTabs } from "../tabs";
 import { open } from "./later";
 
 /** Hears every message, before the board does. */
 export const hearTable: MessageHandler = (msg, meta) => {
-  if (msg.t === "item:grant") takeGrant(msg);
+  if (msg.t === "item:grant") void take(msg);
   else if (msg.t === "insp:give" && !meta.local) inspire(msg.charId);
   else if (msg.t === "char:assigned" && isId(msg.char)) void openAssigned(msg.char);
   else if (msg.t === "char:moved" && isId(msg.char) && msg.char === char?.id) {
     letGo("was moved to another device by the DM");
   }
 };
+
+/** What puts gifts into the Pack. A joined phone has it before the first one comes. */
+export const grants = () => loadLate(() => import("../../pack/grants"), "applyGrant");
+
+async function take(msg: ItemGrant): Promise<void> {
+  try {
+    (await grants()).applyGrant(msg);
+  } catch (failure) {
+    console.error("[player] a gift comes with the stored sheet", failure);
+    void catchUp(openLife());
+  }
+}
 
 const isId = (id: unknown): id is string => typeof id === "string" && id !== "";
 

@@ -1,5 +1,5 @@
 // The modules behind the tabs.
-import { loadLate } from "../late";
+import { loadLate } from "../../../core/late";
 import type { TabId, TabModule } from "../tabs";
 
 /** How to load each tab. One without an entry is not in this version: its button stays hidden. */
@@ -7,6 +7,7 @@ export const ROOMS: Map<TabId, () => Promise<TabModule>> = new Map([
   ["character", () => import("../../play/sheet")],
   ["abilities", () => import("../../play/traits")],
   ["skills", () => import("../../play/skills")],
+  ["inventory", () => import("../../pack/packtab")],
 ]);
 
 const loads = new Map<TabId, Promise<TabModule>>();

@@ -1,0 +1,57 @@
+// What a stat block says in words, as values: what its creature resists, how well it saves, how far it reaches.
+import type { AbilityKey, MonsterRow } from "../catalogue/rows";
+import { CONDS } from "../core/board/limits";
+import type { ConditionId } from "../core/board/types";
+import { asText } from "../core/geo";
+import { listOf, type Option } from "./options";
+import type { Defences } from "./resolve";
+
+/** The text behind one heading: "Resistances: cold; Immunities: poison". */
+const listed = (wri: string | null | undefined, heading: string) =>
+  new RegExp(`(?:^|; *)${heading}: *(.*?)(?=; *(?:[A-Z][a-z]+ )?[A-Z][a-z]+:|$)`).exec(asText(wri))?.[1] ?? "";
+
+const TYPE =
+  /^(acid|bludgeoning|cold|fire|force|lightning|necrotic|piercing|poison|psychic|radiant|slashing|thunder)\b */i;
+const PHYSICAL = /^(?:bludgeoning|piercing|slashing)$/;
+
+/** The damage types of a list. "Bludgeoning, piercing, and slashing from nonmagical weapons" qualifies all three. */
+function typesIn(list: string): Record<string, string> {
+  const found: Record<string, string> = {};
+  let shared = "";
+  for (const part of list.split(/; *|,? and |, */).reverse()) {
+    const type = TYPE.exec(part)?.[1]?.toLowerCase();
+    const words = part.replace(TYPE, "").trim();
+    if (type) found[type] = words || (PHYSICAL.test(type) ? shared : "");
+    else if (words) found.all = words; // "damage from spells"
+    shared = type && PHYSICAL.test(type) ? found[type]! : "";
+  }
+  return found;
+}
+
+/** The defences that a stat block prints. */
+export function defencesOf(wri: string | null | undefined): Required<Defences> {
+  const types = (heading: string) => typesIn(listed(wri, heading));
+  return { resist: types("Resistances"), immune: types("Immunities"), vuln: types("Vulnerabilities") };
+}
+
+/** The conditions that a creature cannot have. */
+export function immuneTo(wri: string | null | undefined): ConditionId[] {
+  const words = listed(wri, "Condition Immunities").toLowerCase();
+  return CONDS.filter((id) => new RegExp(`\\b${id}\\b`).test(words));
+}
+
+/** What a creature adds to a saving throw. */
+export function saveBonus(monster: MonsterRow | null | undefined, ability: AbilityKey): number {
+  const printed = new RegExp(`\\b${ability} ?([-+−]\\d+)`, "i").exec(asText(monster?.saves))?.[1];
+  if (printed) return Number(printed.replace("−", "-"));
+  const score = monster?.[ability];
+  return typeof score === "number" ? Math.floor((score - 10) / 2) : 0;
+}
+
+/** Feet within which a creature can strike whoever walks away: the reach of its longest melee attack, 0 without one. */
+export function strikeReach(options: readonly Option[]): number {
+  const melee = listOf(options).filter(
+    (opt) => opt.kind === "attack" && opt.slot === "action" && !opt.id.startsWith("s:"),
+  );
+  return Math.max(0, ...melee.map((opt) => opt.range?.reach ?? 0));
+}
