@@ -1,4 +1,4 @@
-import { appendFile, mkdir, mkdtemp, readdir, rename, rm, writeFile } from "node:fs/promises";
+import { appendFile, mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -427,4 +427,69 @@ test("keeps a reaction for a DM who was away, and lets no window speak for the t
   expect(types(events.map(({ msg }) => msg))).toContain("react:ans");
   expect(await dm.post({ t: "item:grant", to: "mira", gid: "g", from: "dm", coins: { gp: 5 } })).not.toBe("");
   expect(types(await mira.hear())).not.toContain("item:grant");
+});
+
+test("lets no phone fill the board, and refuses what has no place there", async () => {
+  const summon = (who: Window, owner: string, n: number) =>
+    who.post({ t: "mini:add", summon: true, mini: mini(`${owner}-${n}`, { owner, monster: "Wolf" }) });
+  await dm.post({ t: "state:full", s: board({}) });
+  const count = async (who: Window, owner: string, tries: number) => {
+    let taken = 0;
+    for (let n = 0; n < tries; n++) if ((await summon(who, owner, n)) === "") taken++;
+    return taken;
+  };
+  expect(await count(mira, "mira", 40)).toBe(32);
+  const msgs = Array.from({ length: 130 }, (_, n) => ({ msg: { t: "mini:add", mini: mini(`goblin-${n}`) } }));
+  expect((await dm.ask("/api/bus", { src: "cdm", msgs })).said.refused).toEqual([]);
+  expect(await count(tobin, "tobin", 2)).toBe(0);
+  expect((await dm.ask("/api/bus", { src: "cdm", msgs: msgs.slice(0, 40) })).said.refused).toEqual([]);
+  const more = Array.from({ length: 40 }, (_, n) => ({ msg: { t: "mini:add", mini: mini(`orc-${n}`) } }));
+  expect((await dm.ask("/api/bus", { src: "cdm", msgs: more })).said.refused).toEqual([
+    { at: 38, error: "the board is full: 200 tokens are the most" },
+    { at: 39, error: "the board is full: 200 tokens are the most" },
+  ]);
+});
+
+test("shows the list of pictures to the DM only, wherever it is asked for", async () => {
+  await dm.device.fetch("/api/upload?name=secret.png", { method: "POST", body: "picture" });
+  expect((await dm.ask("/assets/manifest.json")).said).toMatchObject({
+    assets: [{ path: "assets/uploads/secret.png" }],
+  });
+  for (const path of ["/assets/manifest.json", "/assets//manifest.json", "/assets/%6danifest.json", "/assets.json"])
+    expect(await (await mira.device.fetch(path)).text()).not.toContain("secret");
+  expect(await (await mira.device.fetch("/assets/uploads/secret.png")).text()).toBe("picture");
+});
+
+test("draws no aim of a hidden creature, nor one on it, on a display with the players' key", async () => {
+  const minis = [mini("ogre"), mini("spy", { gx: 5, hidden: true })];
+  await dm.post({ t: "state:full", s: board({ minis }) });
+  await mira.post({ t: "hello", role: "table" });
+  await mira.hear();
+  const at = (gx: number) => ({ gx, gy: 1, cells: 1 });
+  const marks = [1, 5].map((gx) => ({ ...at(gx), kind: "ok" }));
+  await dm.post({ t: "aim:set", at: at(5), rings: [{ ft: 5, dashed: false }] });
+  await dm.post({ t: "aim:set", at: at(1), rings: [], marks });
+  expect(await mira.hear()).toEqual([
+    { t: "aim:clear" },
+    { t: "aim:set", at: at(1), rings: [], marks: marks.slice(0, 1) },
+  ]);
+  expect(types(await tobin.hear())).toEqual(["state:full", "hello"]);
+});
+
+test("starts with damaged files, and keeps them aside", async () => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  await dm.post({ t: "state:full", s: board({ doom: 3 }) });
+  await dm.post({ t: "doom", v: 4 });
+  await dm.post({ t: "mini:add", mini: mini("ogre") });
+  await dm.device.fetch("/api/upload?name=cave.png&pack=maps", { method: "POST", body: "picture" });
+  await table.close();
+  const lines = (await readFile(join(folder, "board.jsonl"), "utf8")).split("\n");
+  await writeFile(join(folder, "board.jsonl"), lines.with(1, "{").join("\n"));
+  const names = ["players.json", "assets.json", "keys.json", "session.json"];
+  for (const name of names) await writeFile(join(folder, name), '{"a":');
+  await start();
+  expect([table.board.doom, table.board.minis.length]).toEqual([3, 1]);
+  expect((await dm.ask("/assets/manifest.json")).said).toMatchObject({ assets: [{ path: "assets/maps/cave.png" }] });
+  const aside = (await readdir(folder)).filter((name) => name.includes(".damaged-"));
+  expect(aside.map((name) => name.replace(/\.damaged.*/, "")).sort()).toEqual(["board.jsonl", ...names].sort());
 });

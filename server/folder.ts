@@ -7,8 +7,8 @@ import { join } from "node:path";
 import { PRIVATE_FILE, PRIVATE_FOLDER, readWhole } from "./disk";
 
 /** How often a table gives a sign of life, and how long another one waits for it. */
-const SIGN_MS = 4000;
-const WAIT_MS = 10_000;
+const SIGN_MS = 2000;
+const WAIT_MS = 5000;
 const LOOK_MS = 250;
 
 const CLOSED = "closed";
@@ -87,7 +87,7 @@ export async function takeFolder(folder: string): Promise<() => Promise<void>> {
   });
   const sign = setInterval(() => {
     const now = new Date();
-    mark.utimes(now, now).catch(() => {}); // the next one may work, and one in two is enough
+    mark.utimes(now, now).catch(() => {}); // the next one may work, one in two is enough
   }, SIGN_MS);
   sign.unref();
   const leave = async () => {

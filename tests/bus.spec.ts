@@ -144,3 +144,13 @@ test("the DM uploads a picture and takes it away again; a player may not", async
   await page.evaluate((url) => kit.deleteAsset(url), path);
   expect((await page.request.get(`/${path}`)).status()).toBe(404);
 });
+
+test("a DM who opens the players' link leads in one window and plays in another", async ({ open, table }) => {
+  const player = await open(`/index.html?key=${table.dmKey}`);
+  await player.goto(`/?key=${table.playerKey}`);
+  const dm = await open("/index.html", { context: player.context() });
+  const role = (page: Page) => page.evaluate(async () => (await (await fetch("/api/whoami")).json()).role);
+  expect([await role(player), await role(dm)]).toEqual(["player", "dm"]);
+  await table.characters.save("kim", { name: "Kim" }, "another phone", false);
+  expect(await dm.evaluate(async () => (await fetch("/api/characters?id=kim")).status)).toBe(200);
+});

@@ -1,18 +1,20 @@
-// Reads adventures as the Solo app does, and says what is wrong with them.
-//   npx tsx tools/adventures.ts FILE...    each file's problems; without files, those of all shipped adventures
+// Reads adventures as the Solo app does, says what is wrong with them, and plays them.
+//   npx tsx tools/adventures.ts [FILE...]               every problem of these files, or of all that ship
+//   npx tsx tools/adventures.ts --play [N] [FILE...]    also plays each N times (300) with every quick class, carefully and not
+//   --level L takes heroes of that level instead of the adventure's lowest
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { parseArgs } from "node:util";
+import { monster } from "../src/apps/solo/content";
 import { stats } from "../src/apps/solo/lint";
 import { problemText, readAdventureText, whenMonsters } from "../src/apps/solo/reading";
+import { fetchFromDisk, ROOT } from "./adventures/files";
+import { playAll, report } from "./adventures/play";
 
-const ROOT = join(import.meta.dirname, "..");
 const SHIPPED = join(ROOT, "assets/adventures");
 
-/** The app fetches its data by paths that lead to the project's own files. */
-globalThis.fetch = async (path) => new Response(readFileSync(join(ROOT, String(path))));
-
-/** Prints what the reader and the linter find; false for an adventure that the app would not take. */
-function check(file: string): boolean {
+/** Prints what the reader and the linter find. The adventure, or null for one that the app would not take. */
+function check(file: string) {
   const result = readAdventureText(readFileSync(file, "utf8"));
   console.log(`\n${file}`);
   for (const problem of result.problems) {
@@ -23,15 +25,27 @@ function check(file: string): boolean {
     console.log(`  ${scenes} scenes, ${endings} endings, ${checks} checks, ${fights} fights, ${words} words`);
   }
   console.log(`  ${result.kind === "adventure" ? "The app takes it." : result.error}`);
-  return result.kind === "adventure";
+  return result.kind === "adventure" ? result.adventure : null;
 }
 
-const given = process.argv.slice(2);
-const shipped = () =>
-  readdirSync(SHIPPED)
-    .filter((name) => name.endsWith(".md"))
-    .map((name) => join(SHIPPED, name));
+const { values, positionals } = parseArgs({
+  allowPositionals: true,
+  options: { play: { type: "boolean" }, level: { type: "string" } },
+});
+const runs = Number(positionals.find((word) => /^\d+$/.test(word)) ?? 300);
+const files = positionals.filter((word) => !/^\d+$/.test(word));
+if (!files.length) {
+  files.push(...readdirSync(SHIPPED).flatMap((name) => (name.endsWith(".md") ? [join(SHIPPED, name)] : [])));
+}
 
+fetchFromDisk();
 await whenMonsters();
-const sound = (given.length ? given : shipped()).map(check);
-if (sound.includes(false)) process.exitCode = 1;
+for (const file of files) {
+  const adventure = check(file);
+  if (!adventure) process.exitCode = 1;
+  else if (values.play) {
+    const level = values.level ? Number(values.level) : undefined;
+    const isSound = report(adventure, await playAll({ adventure, lookup: monster }, runs, level));
+    if (!isSound) process.exitCode = 1;
+  }
+}

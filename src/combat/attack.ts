@@ -37,6 +37,7 @@ export interface AttackNumbers {
   altDice: string | null; // dice of a versatile weapon's other grip
   monkDie: string | null; // the Martial Arts die, where it took the place of the weapon's own
   range: string; // normal and long range in feet: "20/60", or ""
+  rage: number; // what a rage adds to the damage; 0 for nothing
 }
 
 /** The character rules that the maths calls. They stand above this folder, so rules/attack hands them in. */
@@ -62,7 +63,7 @@ export interface AttackMaths {
 const has = (w: WeaponRow, property: string) => (w.props ?? []).some((p) => p.toLowerCase() === property);
 
 /** A weapon's name without a magic bonus in front and a remark in parentheses behind. */
-const baseName = (w: WeaponRow) =>
+export const baseName = (w: Pick<WeaponRow, "name">) =>
   asText(w.name)
     .toLowerCase()
     .replace(/^\+\d+ +/, "")
@@ -186,6 +187,11 @@ export function attackMaths(rules: AttackRules): AttackMaths {
     return firstDie(cells.find((cell) => cell !== null));
   };
 
+  const rageDamage = (s: Sheet) => {
+    const cells = listOf(s.classEntries).map(({ def, level }) => rules.tableCol(def, "Rage Damage", level));
+    return Math.max(0, ...cells.map((cell) => whole(/\d+/.exec(`${cell ?? ""}`)?.[0])));
+  };
+
   const featureDice: AttackMaths["featureDice"] = (s, name) => {
     const asked = name.trim().toLowerCase();
     const feature = listOf(s.features).find((f) => asText(f?.name).trim().toLowerCase() === asked);
@@ -256,6 +262,7 @@ export function attackMaths(rules: AttackRules): AttackMaths {
       altDice: versatile ? (grip2 ? oneHand : w.dmg2) : null,
       monkDie: dice === held ? null : artsDie,
       range: w.range || "",
+      rage: abil === "str" && !w.ranged ? rageDamage(s) : 0,
     };
   };
 

@@ -34,6 +34,7 @@ const BUFFS = new Map<string, Partial<Pick<Buff, "mark" | "failMark">>>([
   ["hex", { mark: "Hex" }],
   ["hunters-mark", { mark: "Hunter's Mark" }],
   ["haste", { mark: "Haste" }],
+  ["divine-favor", { mark: "Divine Favor" }],
   ["bane", { failMark: "Bane" }],
   ["slow", { failMark: "Slow" }],
 ]);

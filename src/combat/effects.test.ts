@@ -145,6 +145,18 @@ test("conditions of a rider, as words and as a verdict", () => {
   }
 });
 
+test("a mark counts for whoever laid it", () => {
+  const cursed = mini({ id: "orc", marks: ["Hex"], markBy: { Hex: "pc:a" } });
+  const holds = (actor: string, target = cursed) =>
+    riderHolds("target:mark:Hex", { mode: "", actor: mini({ id: actor }), target, targetPc: false, alt: null });
+  expect([holds("pc:a"), holds("pc:b"), holds("pc:a", mini()), holds("pc:b", mini({ marks: ["hex"] }))]).toEqual([
+    true,
+    false,
+    false,
+    true,
+  ]);
+});
+
 test("what a hit rolls", () => {
   const sword = option({
     dmg: [

@@ -7,7 +7,7 @@ import type { ConditionId, FxStyle, Mini } from "../core/board/types";
 import type { DamageDice } from "../core/dice";
 import { asText } from "../core/geo";
 import { type HitSave, hitSave } from "./effects/hitsave";
-import { hasCond, type RollMode } from "./modes";
+import { hasCond, hasMark, type RollMode } from "./modes";
 import { keyOf, listOf, type Option } from "./options";
 import { oneLine } from "./text";
 
@@ -18,17 +18,19 @@ export interface Effect {
   esc: number; // DC to escape a grapple, 0 for none
   rounds: number | null; // how long, 1 to 99; null until removed
   repeat: boolean; // the target saves again at the end of each of its turns
+  thrice?: true; // three successes end it and three failures make it stay: the DM counts them
   mark: string; // laid on the target; "" for none
   endInvisible: boolean; // finds a creature that hides
   reveal: boolean; // shows a creature that the players could not see
   then?: { id: ConditionId; rounds: number | null }; // what a second failed save brings when this runs out
+  later?: DamageDice[]; // damage that each later save brings when it fails, too
   save?: HitSave; // of a hit: the save that its text names, now or at the end of turns
   saved?: true; // of a hit: comes only when the target fails that save at once
 }
 
 /**
  * When a part of an attack's damage counts. `ask` leaves it to the DM, `sneak` is for the Sneak Attack rules, and `save` counts
- * when the target fails the save of `onHit`.
+ * when the target fails the save of `onHit`. A mark counts on the attacker, or on a target that the attacker laid it on.
  */
 export type DamageWhen =
   | "hands"
@@ -36,6 +38,8 @@ export type DamageWhen =
   | "target:hurt"
   | "target:bloodied"
   | `target:${ConditionId}`
+  | `target:mark:${string}`
+  | `self:mark:${string}`
   | "self:bloodied"
   | "self:healthy"
   | "sneak"
@@ -119,7 +123,9 @@ const SECOND_STAGE = new RegExp(
   `\\b(?:fails? (?:the|its|this) second sav(?:e|ing throw)|second failure)\\b[^.]*?\\b(?:(?:has|have|gains?) the (\\w+) condition|(?:is|becomes?|falls) (${ANY}))\\b`,
   "gi",
 );
-const REPEATS = /\brepeats? the sav(?:e|ing throw)\b|\bat the end of each of its turns\b/i;
+const REPEATS =
+  /\brepeats? the sav(?:e|ing throw)\b|\bat the end of each of its turns\b|\bwhenever one of its turns ends\b|\bat the start of each of its turns, [^.]*\bmakes another \w+ saving throw\b/i;
+const THRICE = /\bthird success\b|\bthree of these saves\b/i;
 
 /** The first effect that a text gives outright, or null. `duration` is the spell's, where the text refers to it. */
 export function parseEffect(text: string, duration?: string | null): Effect | null {
@@ -136,6 +142,7 @@ export function parseEffect(text: string, duration?: string | null): Effect | nu
       esc: Number(/\bescape DC (\d+)/i.exec(t)?.[1] ?? 0),
       rounds,
       repeat: REPEATS.test(t),
+      ...(THRICE.test(t) && { thrice: true as const }),
     });
     const then = secondStage(t, effect, duration);
     return then ? { ...effect, then } : effect;
@@ -332,8 +339,16 @@ export function riderHolds(when: DamageWhen, ctx: RiderContext): boolean | null 
     case "self:healthy":
       return judge(ctx.actor, (share) => share > 0.5);
   }
+  const [, whose, mark] = /^(target|self):mark:(.+)$/.exec(when) ?? [];
+  if (mark) return whose === "self" ? hasMark(ctx.actor, mark) : markedBy(ctx.target, mark, ctx.actor);
   const id = conditionId(/^target:(\w+)$/.exec(when)?.[1]);
   return id && ctx.target ? hasCond(ctx.target, id) : null;
+}
+
+/** Whether a token carries a mark that this attacker laid; one whose setter nobody noted counts for all. */
+function markedBy(target: Mini | null, mark: string, actor: Mini | null): boolean {
+  const setter = Object.entries(target?.markBy ?? {}).find(([name]) => name.toLowerCase() === mark.toLowerCase())?.[1];
+  return hasMark(target, mark) && (!setter || setter === actor?.id);
 }
 
 /** What a hit rolls: `alt` is the index of the chosen alternative, -1 for none, and `on` says which riders apply. */

@@ -80,6 +80,7 @@ export interface FeatureRule {
   uses?: FeatureUses;
   columns?: readonly string[]; // the class table's columns that may hold its dice, in the order tried
   heals?: (who: FeatureHolder) => string; // hit points that its user regains
+  hurts?: (who: FeatureHolder) => string; // damage that it deals
   effect?: ScriptEffect; // what it does to a turn
   slot?: OptionSlot; // wins over the slot that its text gives; a spell keeps that of its casting time
   kind?: OptionKind; // wins over `effect`, but not for a monster's trait
@@ -275,6 +276,16 @@ export const FEATURES: Readonly<Record<ScriptKey, ScriptedFeature>> & Readonly<R
   "divine-spark": { slot: "action", effect: "divine-spark", res: CHANNEL },
   "turn-undead": { slot: "action", kind: "save", effect: "turn-undead", res: CHANNEL },
   "preserve-life": { slot: "action", kind: "heal", effect: "preserve-life", res: CHANNEL },
+
+  // species traits; their level is the character's
+  "breath-weapon": {
+    hurts: ({ level, ed }) => {
+      const grown = (ed === "one" ? [5, 11, 17] : [6, 11, 16]).filter((from) => level >= from).length;
+      return ed === "one" ? `${1 + grown}d10` : `${2 + grown}d6`;
+    },
+    slot: "action",
+    kind: "save",
+  },
 
   // dice that a class table tells
   "sneak-attack": { columns: ["Sneak Attack"] },

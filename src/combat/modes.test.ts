@@ -13,6 +13,7 @@ import {
 } from "./modes";
 
 const heldBy = (by?: string): ConditionEntry => ({ id: "grappled", rounds: null, save: null, ...(by && { by }) });
+const beset = { enemyNear: true } as const;
 const wolfClause = { advIf: { cond: "grappled", byActor: true } } as const;
 
 test.each<[string, AttackSituation, string, string[], string[]]>([
@@ -60,6 +61,18 @@ test.each<[string, AttackSituation, string, string[], string[]]>([
     [],
     [],
   ],
+  ["2014: held by another", { attacker: mini({ conds: [heldBy("ogre")] }), edition: "classic" }, "", [], []],
+  ["2014: tired", { attacker: mini({ exh: 3 }), edition: "classic" }, "dis", [], ["attacker exhausted"]],
+  ["2024: tired", { attacker: mini({ exh: 3 }), edition: "one" }, "", [], []],
+  ["a bow beside an enemy", { ...beset, opt: { range: { normal: 80, long: 320 } } }, "dis", [], ["enemy within 5 ft"]],
+  ["a dagger in hand", { ...beset, opt: { range: { reach: 5, normal: 20, long: 60 } }, ft: 5 }, "", [], []],
+  [
+    "and thrown",
+    { ...beset, opt: { range: { reach: 5, normal: 20, long: 60 } }, ft: 10 },
+    "dis",
+    [],
+    ["enemy within 5 ft"],
+  ],
 ])("attack: %s", (_, situation, mode, adv, dis) => {
   expect(attackMode(situation)).toEqual({ mode, adv, dis });
 });
@@ -82,6 +95,12 @@ test("saves and checks", () => {
     adv: [],
     dis: ["poisoned", "frightened"],
   });
+  const tired = mini({ exh: 2 });
+  expect([
+    checkMode({ actor: tired, edition: "classic" }).dis,
+    saveMode({ saver: tired, ability: "wis", edition: "classic" }).dis,
+    checkMode({ actor: tired }).dis,
+  ]).toEqual([["exhausted"], [], []]);
 });
 
 test("what a single token tells", () => {

@@ -1,6 +1,6 @@
 // Advantage and disadvantage, from what the board knows of the creatures, with the reasons in words.
 
-import type { MonsterRow } from "../catalogue/rows";
+import type { Edition, MonsterRow } from "../catalogue/rows";
 import { CONDS } from "../core/board/limits";
 import type { ConditionEntry, ConditionId, Mini } from "../core/board/types";
 import { asText } from "../core/geo";
@@ -27,11 +27,13 @@ export interface SaveModeResult extends ModeResult {
 export interface AttackSituation {
   attacker?: Mini | null; // the attacker's token
   target?: Mini | null; // the target's
-  opt?: Pick<Option, "advIf"> | null; // the attack
+  opt?: Partial<Pick<Option, "advIf" | "range">> | null; // the attack
   band?: RangeBand; // where the target stands to its range
   ft?: number | null; // distance in feet; null when not known
   attackerSees?: boolean; // the attacker sees the invisible
   targetSees?: boolean; // the target does
+  enemyNear?: boolean; // an enemy that can act stands within 5 feet of the attacker: ask `enemyNear` of sneak
+  edition?: Edition | null; // the attacker's own printing; 2024 when absent
 }
 
 const AGAINST_TARGET = ["blinded", "paralyzed", "petrified", "restrained", "stunned", "unconscious"] as const;
@@ -56,7 +58,8 @@ export function attackMode(x: AttackSituation): ModeResult {
   const unseen = (m: typeof target, seen: boolean | undefined) =>
     !hasMark(m, "Faerie Fire") && (m?.hidden === true || (hasCond(m, "invisible") && !seen));
   const prone = hasCond(target, "prone") && ft !== null;
-  const held = conditionsOf(attacker).find((entry) => entry.id === "grappled");
+  const holder =
+    x.edition === "classic" ? undefined : conditionsOf(attacker).find((entry) => entry.id === "grappled")?.by;
   return settle(
     holding([
       [unseen(attacker, x.targetSees), "unseen attacker"],
@@ -68,12 +71,24 @@ export function attackMode(x: AttackSituation): ModeResult {
     holding([
       [x.band === "long", "long range"],
       ...AGAINST_ATTACKER.map((id) => [hasCond(attacker, id), `attacker ${id}`] as const),
-      [held?.by && held.by !== target?.id, "attacker grappled"],
+      [holder && holder !== target?.id, "attacker grappled"],
+      [isTired(attacker, x.edition, 3), "attacker exhausted"],
+      [x.enemyNear && isRanged(x), "enemy within 5 ft"],
       [unseen(target, x.attackerSees), "target unseen"],
       [prone && ft! > 5, "target prone beyond 5 ft"],
       [dodges(target), "target Dodging"],
     ]),
   );
+}
+
+/** The 2014 rules: exhaustion brings disadvantage from some level on. In 2024 it lowers the roll instead. */
+const isTired = (m: Mini | null | undefined, edition: Edition | null | undefined, from: number) =>
+  edition === "classic" && (m?.exh ?? 0) >= from;
+
+/** Whether the target is shot at and not struck. */
+function isRanged({ opt, ft }: AttackSituation): boolean {
+  const { reach, normal } = opt?.range ?? {};
+  return Boolean(normal) && !(reach && (ft ?? 0) <= reach);
 }
 
 /** Whether the attack's own clause holds. A condition whose cause nobody noted counts for any attacker. */
@@ -91,24 +106,30 @@ function clauseHolds(
 const dodges = (m: Mini | null | undefined) => hasMark(m, "Dodge") && !INCAP.some((id) => hasCond(m, id));
 
 /** The mode of a saving throw. Of the ability's name the first three letters count, in any case. */
-export function saveMode(x: { saver?: Mini | null; ability: string }): SaveModeResult {
+export function saveMode(x: { saver?: Mini | null; ability: string; edition?: Edition | null }): SaveModeResult {
   const ability = asText(x.ability).slice(0, 3).toLowerCase();
   const dex = ability === "dex";
   const bodily = dex || ability === "str";
   return {
     ...settle(
       holding([[dex && dodges(x.saver), "Dodging"]]),
-      holding([[dex && hasCond(x.saver, "restrained"), "restrained"]]),
+      holding([
+        [dex && hasCond(x.saver, "restrained"), "restrained"],
+        [isTired(x.saver, x.edition, 3), "exhausted"],
+      ]),
     ),
     autoFail: (bodily && FAILS_BODILY_SAVES.find((id) => hasCond(x.saver, id))) || "",
   };
 }
 
 /** The mode of an ability check or of initiative. */
-export function checkMode(x: { actor?: Mini | null }): ModeResult {
+export function checkMode(x: { actor?: Mini | null; edition?: Edition | null }): ModeResult {
   return settle(
     [],
-    (["poisoned", "frightened"] as const).filter((id) => hasCond(x.actor, id)),
+    holding([
+      ...(["poisoned", "frightened"] as const).map((id) => [hasCond(x.actor, id), id] as const),
+      [isTired(x.actor, x.edition, 1), "exhausted"],
+    ]),
   );
 }
 

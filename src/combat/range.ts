@@ -69,6 +69,23 @@ export function parseRange(text: string | null | undefined): RangeSpec | null {
   return feet ? { normal: Number(feet), long: Number(feet) } : null;
 }
 
+const BOARD_SHAPES: Readonly<Record<AreaShape, FxShape>> = {
+  cone: "cone",
+  line: "line",
+  cube: "cube",
+  square: "cube",
+  circle: "circle",
+  radius: "circle",
+  sphere: "circle",
+  emanation: "circle",
+  cylinder: "circle",
+};
+
+/** An area's shape as the board draws it. */
+export function boardShape(shape: AreaShape): FxShape {
+  return BOARD_SHAPES[shape] ?? "circle";
+}
+
 /** Side of a creature's base in squares. */
 export function sideOf(m: Pick<Body, "cells">): number {
   return Math.max(1, Math.round(m.cells ?? 1) || 1);

@@ -66,7 +66,8 @@ function natural(faces: D20Faces, mode: AnyMode): number {
 const weariness = (level: number) => 2 * Math.min(6, Math.max(0, Math.trunc(numberOr0(level))));
 
 /**
- * Judges an attack roll. Throws when no face is a d20's. Exhaustion is the attacker's, 0 to 6. `rolled` is the total that a
+ * Judges an attack roll. Throws when no face is a d20's. Exhaustion is the attacker's, 0 to 6; by the 2014 rules it counts in
+ * the mode, and is 0 here. `rolled` is the total that a
  * phone worked out, with the dice of Bless and Bane; without it the option's bonus counts.
  */
 export function attack(

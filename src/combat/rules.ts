@@ -11,7 +11,7 @@ import { riderText } from "./effects";
 import type { ScriptKey } from "./features";
 import { flatValue, listOf, type Option, type OptionSlot, signed } from "./options";
 import type { AreaSpec, RangeSpec } from "./range";
-import { type CreatureState, canUse, conditionsOf, copyOf, type UseCheck, type UseCost } from "./turn";
+import { type CreatureState, canUse, conditionsOf, copyOf, NO_FIRST, type UseCheck, type UseCost } from "./turn";
 
 /** The groups of options on the Fight tab. Free options stand with the actions, free moves in a group of their own. */
 export type SlotGroup = OptionSlot | "move";
@@ -47,7 +47,7 @@ export const NOT_YOUR_TURN = "not your turn";
 /** Why an option whose part of the turn has a request out is not offered. */
 export const WAITING = "waiting for the DM";
 /** Refusals that mean that an option has no use at all now: its row is left out. */
-export const STRUCTURAL: readonly string[] = ["not prone", "already standing", "not grappled"];
+export const STRUCTURAL: readonly string[] = ["not prone", "already standing", "not grappled", NO_FIRST];
 
 const NO_TO_HIT = "no attack bonus on your sheet for it";
 
@@ -131,7 +131,8 @@ function damageText(opt: Option): string {
   const groups = listOf(opt.dmg).filter((group) => group.dice);
   if (!groups.length) return "";
   const dice = groups.map((group) => [diceText(group.dice), group.type].filter(Boolean).join(" ")).join(" + ");
-  return `${dice}${opt.halfOnSave ? ", half on save" : ""}${riderText(opt)}`;
+  const chosen = opt.types ? " or another type" : "";
+  return `${dice}${chosen}${opt.halfOnSave ? ", half on save" : ""}${riderText(opt)}`;
 }
 
 function costText(cost: Option["cost"]): string {

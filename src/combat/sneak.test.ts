@@ -1,7 +1,15 @@
 import { expect, test } from "vitest";
 import type { BoardCombat } from "../core/board/types";
 import { mini } from "./combat.fixture";
-import { type HeldCharacter, phoneDeathStale, type SneakQuestion, sneakOk, staleDeathAsks, turnKey } from "./sneak";
+import {
+  enemyNear,
+  type HeldCharacter,
+  phoneDeathStale,
+  type SneakQuestion,
+  sneakOk,
+  staleDeathAsks,
+  turnKey,
+} from "./sneak";
 
 const fight = { active: true, round: 3, turnIdx: 4, order: [] } as BoardCombat;
 const rogue = mini({ id: "pc:a", gx: 8.5 });
@@ -45,6 +53,12 @@ test.each<[string, Partial<SneakQuestion>, boolean, string]>([
     ...given,
   };
   expect(sneakOk(question)).toEqual({ ok, why });
+});
+
+test("an enemy beside an archer, as long as it can act", () => {
+  const archer = mini({ id: "pc:a" });
+  const beside = (given: object) => enemyNear(archer, [archer, mini({ id: "orc", gx: 1.5, ...given })]);
+  expect([{}, { gx: 2.5 }, { conds: ["stunned"] }, { id: "pc:b" }].map(beside)).toEqual([true, false, false, false]);
 });
 
 test("the key of a turn", () => {

@@ -50,6 +50,11 @@ export function allyNear(
   );
 }
 
+/** Whether an enemy that can act stands within 5 feet of a creature: that hampers its ranged attacks. */
+export function enemyNear(attacker: Mini | null | undefined, minis: readonly Mini[]): boolean {
+  return Boolean(attacker) && listOf(minis).some((m) => canAct(m) && hostile(m, attacker) && distFt(m, attacker!) <= 5);
+}
+
 /** Whether a hit qualifies, with the reason as shown. The weapon is not judged here: only the right ones carry the rider. */
 export function sneakOk(q: SneakQuestion): { ok: boolean; why: string } {
   const now = turnKey(q.combat);

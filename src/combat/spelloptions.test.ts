@@ -173,16 +173,20 @@ test("a higher slot keeps the caster's modifier and leaves the option as it was"
   expect(opt).toEqual(kept);
 });
 
-test("more targets with a higher slot, up to 8", () => {
+test("more missiles with a higher slot, and more targets up to 8", () => {
   expect(upcastOption(levelled(missile), 3, missile).targets).toBe(5);
-  expect(upcastOption(levelled(missile), 9, missile).targets).toBe(8);
+  expect(upcastOption(levelled(missile), 9, missile)).toMatchObject({ targets: 11, darts: 11 });
   const bless = levelled(
     spell({
       description: "Bless up to three creatures. You can target one additional creature for each slot level above 1.",
     }),
     "Bless",
   );
-  expect([upcastOption(bless, 4).targets, upcastOption({ ...bless, targets: 12 }, 4).targets]).toEqual([6, 12]);
+  expect([
+    upcastOption(bless, 4).targets,
+    upcastOption(bless, 9).targets,
+    upcastOption({ ...bless, targets: 12 }, 4).targets,
+  ]).toEqual([6, 8, 12]);
 });
 
 test("levels that a spell cannot be cast at", () => {

@@ -6,7 +6,7 @@ import { asText } from "../core/geo";
 import type { Sheet } from "../rules/types";
 import { buffFor, parseTargets } from "./buffs";
 import { statblockCantrip } from "./cantrip";
-import { effectOf, effectsFor, sightNeeded } from "./effects";
+import { type DamageRider, effectOf, effectsFor, sightNeeded } from "./effects";
 import { FEATURES, scriptKey } from "./features";
 import { keyOf, listOf, type Option, type OptionSlot, plainName, signed } from "./options";
 import { parseRange, type RangeSpec } from "./range";
@@ -37,6 +37,9 @@ const autoHits = (key: string, spell: SpellRow) =>
 
 /** Spells that hurt one creature whatever it rolls: its save is about something else. */
 const HURTS_ANYWAY = new Set(["heat-metal"]);
+
+/** Spells whose save is only for somebody who minds: a friend's shield may glow. */
+const FRIENDLY = new Set(["light"]);
 
 /**
  * A spell as an option. `spell` is null when the catalogue does not have it, `hit` and `dc` are the caster's, `extra` wins
@@ -84,6 +87,7 @@ export function spellOption(
   }
   if (spell) {
     Object.assign(opt, effectsFor(opt, spell, dc));
+    laterDamage(opt, spell);
     if (spell.area?.style) opt.areaStyle = spell.area.style;
     if (sightNeeded(spell)) opt.sight = true;
     addBuff(opt, name, spell);
@@ -105,7 +109,7 @@ function addCast(
   if (cast?.attack) {
     opt.kind = "attack";
     if (typeof hit === "number") opt.hit = hit;
-  } else if (cast?.save) {
+  } else if (cast?.save && !FRIENDLY.has(key)) {
     opt.kind = "save";
     if (typeof dc === "number") opt.dc = dc;
     opt.ability = asText(cast.save).toLowerCase() as AbilityKey;
@@ -116,7 +120,8 @@ function addCast(
   if (beams > 1) opt.targets = beams;
   const several = SEVERAL.get(key);
   if (several) opt.targets = several;
-  const anyway = HURTS_ANYWAY.has(key);
+  const smite = opt.kind === "effect" && SMITES.test(mainText(spell));
+  const anyway = smite || HURTS_ANYWAY.has(key);
   if (anyway || (opt.kind === "effect" && dmg.length && autoHits(key, spell))) {
     opt.kind = "attack";
     opt.autoHit = true;
@@ -126,7 +131,57 @@ function addCast(
   // "Self" is where such a spell begins: the fire in your hand is thrown at somebody else.
   if (opt.range?.self && !opt.range.area && opt.kind !== "effect") opt.range = throwRange(spell);
   savedDamage(opt, spell);
+  if (smite) moreAgainst(opt, spell);
+  chosenType(opt, spell);
 }
+
+/** "Choose acid, cold, or fire": damage whose type is the caster's to choose. */
+function chosenType(opt: Option, spell: SpellRow): void {
+  if (!opt.dmg.some(({ type }) => !type)) return;
+  const list = /\bchoose ((?:[a-z]+, )+(?:or )?[a-z]+)\b/i.exec(mainText(spell))?.[1];
+  if (!list) return;
+  opt.types = list.toLowerCase().split(/, (?:or )?/);
+  const type = opt.types[0]!;
+  opt.dmg = opt.dmg.map((group) => ({ ...group, type: group.type ?? type }));
+}
+
+/** "…or 1d8 more than that if the target is a fiend": the DM knows. */
+function moreAgainst(opt: Option, spell: SpellRow): void {
+  const [, dice, whom] = /\bor (\d+d\d+) more than that (if the target is [^.]{1,40})/i.exec(mainText(spell)) ?? [];
+  if (dice && whom) opt.riders = [{ label: whom, when: "ask", dice, type: opt.dmg[0]?.type ?? null }];
+}
+
+/** "It makes another Wisdom saving throw. If it fails, it takes 4d10 psychic damage": no part of the first failure. */
+function laterDamage(opt: Option, spell: SpellRow): void {
+  if (opt.kind !== "save" || !opt.onFail?.repeat) return;
+  const [first = "", later = ""] = mainText(spell).split(/\bmakes another\b/i);
+  const [, dice, type] = /\bfail[^.]*?\btakes (\d+d\d+) ([a-z]+) damage/i.exec(later) ?? [];
+  if (!dice || !type) return;
+  opt.onFail = { ...opt.onFail, later: [{ dice, type: type.toLowerCase() }] };
+  if (!first.includes(dice)) opt.dmg = opt.dmg.filter((group) => group.dice !== dice);
+}
+
+/** "You deal an extra 1d6 force damage to it whenever you hit it with an attack roll": what later hits gain. */
+const LATER_HITS =
+  /\bextra (\d+d\d+)(?: ([a-z]+))? damage (?:to it )?(?:whenever you hit it with an? (weapon )?attack|on a hit)\b/i;
+
+/** What a spell that lies on a target, or on its caster, adds to every hit; null for any other. */
+export function onHitOf(name: string, spell: SpellRow | null | undefined): (DamageRider & { weapon: boolean }) | null {
+  const mark = spell && buffFor(name, spell)?.mark;
+  const found = mark && LATER_HITS.exec(mainText(spell));
+  if (!found) return null;
+  const [all, dice, type, weapon] = found;
+  const own = / on a hit$/i.test(all); // it blesses the caster's own weapons
+  const on = own
+    ? { label: `with ${mark}`, when: `self:mark:${mark}` }
+    : { label: `on the target of ${mark}`, when: `target:mark:${mark}` };
+  return { ...on, dice: dice!, type: type?.toLowerCase() ?? null, weapon: own || !!weapon } as DamageRider & {
+    weapon: boolean;
+  };
+}
+
+/** "Your hit deals an extra 2d8 radiant damage": it strikes whoever was just hit. */
+const SMITES = /\bhit deals an extra \d+d\d+ /i;
 
 /** How far a spell of range "Self" reaches from its caster; null when it goes where a weapon hits. */
 function throwRange(spell: SpellRow): RangeSpec | null {
@@ -172,9 +227,19 @@ function addBuff(opt: Option, name: string, spell: SpellRow): void {
 
 // ---------------------------------------------------------------- healing
 
+// Rows never change, and a dozen readings of each begin here.
+const mainTexts = new WeakMap<SpellRow, string>();
+
 /** A spell's text without its paragraph about higher slots. */
-const mainText = (spell: SpellRow | null | undefined) =>
-  oneLine(spell?.description).split(/(?:At Higher Levels|Using a Higher-Level Spell Slot)[.:]/i, 1)[0]!;
+function mainText(spell: SpellRow | null | undefined): string {
+  if (!spell) return "";
+  let text = mainTexts.get(spell);
+  if (text === undefined) {
+    text = oneLine(spell.description).split(/(?:At Higher Levels|Using a Higher-Level Spell Slot)[.:]/i, 1)[0]!;
+    mainTexts.set(spell, text);
+  }
+  return text;
+}
 
 const HEALS_WITH_MOD =
   /\bregains? (?:a number of )?hit points equal to (\d+d\d+) (?:\+|plus) your spellcasting ability modifier\b/i;

@@ -84,7 +84,7 @@ test.each<[creature: string, id: string, expected: object]>([
   ["Rust Monster", "m:antennae", { range: { normal: 5 } }],
   ["Gelatinous Cube", "m:engulf", { range: null }],
   ["Bulette", "m:deadly-leap", { range: null }],
-  ["Air Elemental", "m:whirlwind", { range: { reach: 0 } }],
+  ["Air Elemental", "m:whirlwind", { range: null }],
   ["Unicorn", "m:teleport", { range: { normal: 5280 } }],
   // bursts around a point
   ["Storm Giant", "m:lightning-strike", { range: { normal: 500 }, area: { shape: "radius", ft: 10 } }],
@@ -389,7 +389,8 @@ function missesOf(row: SpellRow, printed: Reference): string[] {
   const same = (what: string, have: unknown, want: unknown) => {
     if (have !== want) misses.push(`${what} ${have}, not ${want}`);
   };
-  const kind = printed.attack_type ? "attack" : printed.dc ? "save" : null;
+  const isFriendly = row.name === "Light"; // it only spares an enemy's shield
+  const kind = printed.attack_type ? "attack" : printed.dc && !isFriendly ? "save" : null;
   const hitsFirst = cast.kind === "attack" && kind === "save"; // a touch that must hit before anyone saves
   if (kind && !hitsFirst) same("kind", cast.kind, kind);
   if (kind === "save" && !hitsFirst) same("ability", cast.ability, printed.dc.dc_type.toLowerCase());
@@ -401,7 +402,8 @@ function missesOf(row: SpellRow, printed: Reference): string[] {
   const sum = (dice: string) => dice.replace(/\s+/g, "").replace("+MOD", "").split("+").sort().join("+");
   const damage = printed.damage?.damage_at_slot_level ?? printed.damage?.damage_at_character_level ?? {};
   for (const [level, dice] of Object.entries<string>(damage)) {
-    const rolled = at(Number(level)).dmg.map((group) => sum(group.dice));
+    const { dmg, onFail } = at(Number(level));
+    const rolled = [...dmg, ...(onFail?.later ?? [])].map((group) => sum(group.dice));
     const found = printed.firstOnly && rolled.includes(sum(dice)) ? sum(dice) : sum(rolled.join("+"));
     same(`damage at level ${level}`, found, sum(dice));
   }

@@ -28,6 +28,9 @@ test("a turn begins with what the creature's state leaves it", () => {
   });
   expect([dragon.action, dragon.interact, dragon.move.speed, dragon.laMax]).toEqual([0, 0, 0, 3]);
   expect(newTurn(mini({ exh: 7 as never })).move.speed).toBe(0);
+  const in2014 = (exh: number) =>
+    newTurn(mini({ exh }), { speed: 30, features: [], char: { edition: "classic" } } as never).move.speed;
+  expect([1, 2, 5].map(in2014)).toEqual([30, 15, 0]);
   expect(newTurn(mini({ conds: ["grappled"] })).move.speed).toBe(0);
 });
 
@@ -41,6 +44,8 @@ const spell = (level: number, slots: number[], pact?: number[]) =>
       pools: [{ slots, store: "slots" }, ...(pact ? [{ slots: pact, store: "pactSlots", pact: true } as const] : [])],
     },
   });
+
+const second = (secondOf: string) => option({ slot: "bonus", kind: "attack", light: true, secondOf });
 
 test.each<[string, Option, Partial<Turn>, CreatureState, unknown]>([
   ["passive", option({ slot: "passive" }), {}, mini(), "always on - not something to use"],
@@ -57,6 +62,11 @@ test.each<[string, Option, Partial<Turn>, CreatureState, unknown]>([
   ],
   ["standing up", std("stand"), { move: { speed: 25, used: 12, dash: 0 } }, mini({ conds: ["prone"] }), { move: 13 }],
   ["an attack left", weapon, { action: 0, attacks: 1 }, mini(), { attack: 1 }],
+  ["a second weapon at once", second("w:1"), {}, mini(), "attack with another light weapon first"],
+  ["after another", second("w:1"), { action: 0, flags: { light: "w:0" } }, mini(), { bonus: 1 }],
+  ["not the same again", second("w:0"), { flags: { light: "w:0" } }, mini(), "attack with another light weapon first"],
+  ["but one of a pair", second(""), { flags: { light: "w:0" } }, mini(), { bonus: 1 }],
+  ["once a turn", second("w:1"), { flags: { light: "w:0", second: true } }, mini(), "already made this turn"],
   ["no attack and no action left", weapon, { action: 0 }, mini(), "no action left"],
   [
     "a spell is no attack of the action",
@@ -150,6 +160,9 @@ test("spending leaves what the rules leave, and the old record as it was", () =>
     flags: { stood: true },
   });
   expect(after(option({ slot: "bonus", scripted: "misty-step", ft: 30 })).flags).toEqual({ teleport: 30 });
+  const light = { ...weapon, light: true } as const;
+  expect(after(light, { ...light, id: "w:0:thrown" }, second("w:1")).flags).toEqual({ light: "w:0", second: true });
+  expect(after(light, { ...light, id: "w:1" }).flags).toEqual({ light: "*" });
   expect(start).toEqual(kept);
 });
 

@@ -60,11 +60,15 @@ const holds = (m: Pick<Mini, "conds"> | null | undefined, ids: readonly Conditio
 /** A creature's turn at its start. Without a source it walks 30 feet. */
 export function newTurn(
   creature: CreatureState | null | undefined,
-  source?: Pick<Sheet, "speed" | "features"> | Pick<MonsterRow, "speed" | "legendary_uses" | "attacks"> | null,
+  source?:
+    | (Pick<Sheet, "speed" | "features"> & Partial<Pick<Sheet, "char">>)
+    | Pick<MonsterRow, "speed" | "legendary_uses" | "attacks">
+    | null,
 ): Turn {
   const able = holds(creature, INCAP) ? 0 : 1;
   const tired = Math.min(6, Math.max(0, Math.floor(creature?.exh ?? 0)));
-  const speed = holds(creature, SPEED_ZERO) ? 0 : Math.max(0, speedOf(source?.speed) - 5 * tired);
+  const is2014 = Boolean(source && "char" in source && source.char?.edition === "classic");
+  const speed = holds(creature, SPEED_ZERO) ? 0 : slowed(speedOf(source?.speed), tired, is2014);
   return {
     miniId: creature?.id ?? null,
     action: able,
@@ -78,6 +82,12 @@ export function newTurn(
     laMax: source && !("features" in source) ? legendaryActions(source) : 0,
     flags: {},
   };
+}
+
+/** What exhaustion leaves of a speed: 5 feet less a level, or by the 2014 rules half from level 2 and none from level 5. */
+function slowed(speed: number, exhaustion: number, is2014: boolean): number {
+  if (!is2014) return Math.max(0, speed - 5 * exhaustion);
+  return exhaustion >= 5 ? 0 : exhaustion >= 2 ? Math.floor(speed / 2) : speed;
 }
 
 function speedOf(speed: number | string | null | undefined): number {
@@ -114,7 +124,7 @@ export function canUse(
   const refused = (reason: string): UseCheck => ({ ok: false, reason, cost: {}, warn: "" });
   if (!turn || !opt) return refused("no option");
   const cost: UseCost = {};
-  for (const test of [ability, partOfTurn, resource, spellSlot, dailyUse]) {
+  for (const test of [ability, secondWeapon, partOfTurn, resource, spellSlot, dailyUse]) {
     const verdict = test(turn, opt, creature);
     if (typeof verdict === "string") return refused(verdict);
     Object.assign(cost, verdict);
@@ -135,6 +145,15 @@ function ability(_turn: Turn, opt: Option, creature: Creature): Verdict {
   if (holds(creature, INCAP)) return "incapacitated";
   if (opt.std === "escape-grapple" && !holds(creature, ["grappled"])) return "not grappled";
   return opt.sight && holds(creature, ["blinded"]) ? "you can't see (Blinded)" : {};
+}
+
+/** Why the extra attack with a second light weapon is not due, before the first. */
+export const NO_FIRST = "attack with another light weapon first";
+
+function secondWeapon({ flags }: Turn, { secondOf }: Option): Verdict {
+  if (secondOf === undefined) return {};
+  if (flags.second) return "already made this turn";
+  return flags.light && flags.light !== secondOf ? {} : NO_FIRST;
 }
 
 function partOfTurn(turn: Turn, opt: Option, creature: Creature): Verdict {
@@ -217,6 +236,12 @@ export function spend(
   if (cost.bonus) after.bonus -= 1;
   after.move.used += cost.move ?? 0;
   if (cost.slot) after.slotSpell = true;
+  const { light } = after.flags;
+  if (opt.secondOf !== undefined) after.flags.second = true;
+  else if (opt.light) {
+    const weapon = /^w:\w+/.exec(opt.id)?.[0] ?? opt.id; // thrown or not
+    after.flags.light = light && light !== weapon ? "*" : weapon;
+  }
   return { ...after, ...AFTERMATH.get(opt.std ?? opt.scripted ?? "")?.(after, opt) };
 }
 

@@ -1,7 +1,7 @@
 // A spell's option cast with a higher slot. The phone sends and the DM's window resolves what the same function makes.
 
 import type { SpellRow } from "../catalogue/rows";
-import { upcastDamage, upcastHealing, upcastTargets } from "../core/dice";
+import { type DamageDice, upcastDamage, upcastHealing, upcastTargets } from "../core/dice";
 import { damageGroups, listOf, type Option, signed } from "./options";
 
 const TARGETS_MAX = 8;
@@ -16,33 +16,54 @@ export function upcastRefusal(opt: Option | null | undefined, level: number): st
 
 /**
  * A copy of the option at that level, with its cost, damage, healing and targets raised; the caster's modifier stays in the
- * damage. Targets are raised to 8 at most, and an option that has more keeps them.
+ * damage. Targets are raised to 8 at most, and an option that has more keeps them; missiles have no such limit.
  */
 export function upcastOption(opt: Option, level: number, spell?: SpellRow | null): Option {
   const raised: Option = { ...opt, ...raisedDamage(opt, level, spell) };
   if (opt.cost && "slot" in opt.cost) raised.cost = { ...opt.cost, level };
   const targets = opt.targets ?? 0;
-  const more = targets >= 1 ? addedTargets(opt, level, spell) : 0;
-  if (more > 0) raised.targets = Math.max(targets, Math.min(TARGETS_MAX, targets + more));
+  if (targets < 1) return raised;
+  if (opt.targetsPerLevel) {
+    const own = opt.cost && "slot" in opt.cost ? opt.cost.level : level;
+    const more = opt.targetsPerLevel * (level - (opt.targetsFrom || own));
+    if (more > 0) raised.targets = Math.max(targets, Math.min(TARGETS_MAX, targets + more));
+    return raised;
+  }
+  const missiles = upcastTargets(spell, level);
+  if (missiles && missiles.what !== "target") {
+    raised.targets = targets + missiles.n;
+    if (opt.darts) raised.darts = opt.darts + missiles.n;
+  }
   return raised;
 }
 
-function raisedDamage(opt: Option, level: number, spell: SpellRow | null | undefined): Pick<Option, "dmg" | "riders"> {
+function raisedDamage(
+  opt: Option,
+  level: number,
+  spell: SpellRow | null | undefined,
+): Pick<Option, "dmg" | "riders" | "onFail"> {
+  if (opt.perSlot) return { dmg: raisedBySlot(opt, level) };
   const damage = upcastDamage(spell, level);
   if (damage) {
     const printed = damageGroups(spell?.cast?.dmg);
     const raised = damageGroups(damage.dmg);
-    const isDealt = (_: unknown, i: number) => !opt.riders?.some((rider) => rider.dice === printed[i]?.dice);
+    const same = (a: DamageDice, b: DamageDice) => a.dice === b.dice && a.type === b.type;
+    const later = opt.onFail?.later;
+    const apart = [...(opt.riders ?? []), ...(later ?? [])]; // not dealt by every hit or first failed save
+    const isDealt = (_: unknown, i: number) => !apart.some((one) => same(one, printed[i]!));
     const dealt = raised.filter(isDealt);
     const own = printed.filter(isDealt);
+    const grow = <Group extends DamageDice>(group: Group): Group => ({
+      ...group,
+      dice: raised[printed.findIndex((one) => same(one, group))]?.dice ?? group.dice,
+    });
     return {
-      dmg: dealt.map((group, i) => ({ ...group, dice: group.dice + addedTo(own[i]?.dice, opt.dmg?.[i]?.dice) })),
-      ...(opt.riders && {
-        riders: opt.riders.map((rider) => ({
-          ...rider,
-          dice: raised[printed.findIndex(({ dice }) => dice === rider.dice)]?.dice ?? rider.dice,
-        })),
-      }),
+      dmg: dealt.map((group, i) => ({
+        dice: group.dice + addedTo(own[i]?.dice, opt.dmg?.[i]?.dice),
+        type: group.type ?? opt.dmg?.[i]?.type ?? null, // the caster may have chosen it
+      })),
+      ...(opt.riders && { riders: opt.riders.map(grow) }),
+      ...(opt.onFail && later && { onFail: { ...opt.onFail, later: later.map(grow) } }),
     };
   }
   const dmg = listOf(opt.dmg).map((group) => {
@@ -52,6 +73,20 @@ function raisedDamage(opt: Option, level: number, spell: SpellRow | null | undef
     return { ...group, dice: opt.discipleOfLife ? addFlat(dice, level - (spell.level ?? 0)) : dice };
   });
   return { dmg };
+}
+
+/** A feature's damage with more dice for each level of the slot above the lowest that serves. */
+function raisedBySlot({ dmg, cost, perSlot }: Option, level: number): DamageDice[] {
+  const steps = cost && "slot" in cost ? Math.max(0, level - cost.level) : 0;
+  const [, more, faces] = /^(\d+)d(\d+)$/.exec(perSlot?.dice ?? "") ?? [];
+  return listOf(dmg).map((group) => {
+    const [, n, sides] = /^(\d+)d(\d+)$/.exec(group.dice) ?? [];
+    if (!perSlot || !n || sides !== faces) return { ...group };
+    return {
+      ...group,
+      dice: `${Math.max(Number(n), Math.min(perSlot.most, Number(n) + steps * Number(more)))}d${sides}`,
+    };
+  });
 }
 
 /** What an option adds to a spell's printed dice: its caster's modifier, or nothing. */
@@ -65,13 +100,4 @@ function addedTo(printed: string | undefined, own: string | undefined): string {
 function addFlat(dice: string, n: number): string {
   const [, before, flat] = /^(.*d.*?)([-+]\d+)$/i.exec(dice) ?? [];
   return flat ? before + signed(Number(flat) + n) : dice + signed(n);
-}
-
-function addedTargets(opt: Option, level: number, spell: SpellRow | null | undefined): number {
-  if (opt.targetsPerLevel) {
-    const own = opt.cost && "slot" in opt.cost ? opt.cost.level : level;
-    return opt.targetsPerLevel * (level - (opt.targetsFrom || own));
-  }
-  const missiles = upcastTargets(spell, level);
-  return missiles && missiles.what !== "target" ? missiles.n : 0;
 }

@@ -1,5 +1,6 @@
 // The card that shows a handout from the DM: a title, a picture and a text to read aloud.
-import { text } from "./board/read";
+import { staysInside, text } from "./board/read";
+import { el, h } from "./elements";
 import { clamp } from "./geo";
 
 /** What a card reads of a message or of a kept handout. Anything of another type is left out. */
@@ -20,15 +21,7 @@ export type HandoutPlace = "ho-table" | "ho-phone";
 export function isHandoutImg(path: unknown): path is string {
   if (typeof path !== "string" || !path.startsWith("assets/")) return false;
   if (!/^assets\/[^?#\s]+\.(?:png|jpe?g|webp|gif)$/i.test(path)) return false;
-  const plain = path.replace(/%2e/gi, ".").replace(/%2f/gi, "/").replace(/%5c/gi, "\\");
-  return !/\\|(?:^|\/)\.\.?(?:\/|$)/.test(plain);
-}
-
-function part(tag: string, className: string, words = ""): HTMLElement {
-  const element = document.createElement(tag);
-  element.className = className;
-  element.textContent = words;
-  return element;
+  return staysInside(path);
 }
 
 /** A new card, not yet in the page. Sets texts as text. */
@@ -37,25 +30,15 @@ export function handoutCard(msg: HandoutWords, cls: HandoutPlace): HTMLElement {
   const title = text(msg.title, Number.POSITIVE_INFINITY);
   const words = text(msg.text, 2000);
 
-  const card = part("div", cls);
-  card.setAttribute("role", "dialog");
-  card.setAttribute("aria-label", title ? `Handout: ${title}` : "Handout");
-  if (id) card.dataset.hoId = id;
-
-  const heading = title ? [part("h2", "ho-title", title.slice(0, 80))] : [];
-  const body = words ? [part("p", "ho-text", words)] : [];
-  const picture = isHandoutImg(msg.img) ? [Object.assign(new Image(), { className: "ho-img", src: msg.img })] : [];
-  for (const image of picture) image.alt = ""; // the title names it
-
-  const isRow = cls.split(" ").includes("ho-table") && picture.length > 0 && body.length > 0;
-  const box = part("div", isRow ? "ho-box ho-row" : "ho-box");
-  if (isRow) {
-    const column = part("div", "ho-words");
-    column.append(...heading, ...body);
-    box.append(...picture, column);
-  } else box.append(...heading, ...picture, ...body);
-  card.append(box);
-  return card;
+  const heading = title && el("h2", "ho-title", title.slice(0, 80));
+  const body = words && el("p", "ho-text", words);
+  const picture = isHandoutImg(msg.img) && h("img", { class: "ho-img", src: msg.img, alt: "" }); // the title names it
+  const isRow = cls.split(" ").includes("ho-table") && picture && body;
+  const box = isRow
+    ? h("div", { class: "ho-box ho-row" }, [picture, h("div", { class: "ho-words" }, [heading, body])])
+    : h("div", { class: "ho-box" }, [heading, picture, body]);
+  const label = title ? `Handout: ${title}` : "Handout";
+  return h("div", { class: cls, role: "dialog", "aria-label": label, "data-ho-id": id || null }, [box]);
 }
 
 /** The sizes chosen for a card, in percent of the window's height. */

@@ -64,11 +64,23 @@ function readTheme(): Palette {
   };
 }
 
-/**
- * A token without a usable colour of its own: the theme's first series colour when this module loaded. Without a theme it is
- * the dark one's, with which every page starts.
- */
-export const DEFAULT_MINI_PIGMENT: string = palette().series[0] || "#DEE1E2";
+/** The dark theme. A battle map is dark in both, and what lies on it must be seen there. */
+export const BOARD_THEME: Palette = readDark();
+
+function readDark(): Palette {
+  const root = globalThis.document?.documentElement;
+  const shown = root?.dataset.theme;
+  // Every page starts dark: this module is rarely loaded in another theme.
+  if (!root || shown === "dark") return palette();
+  root.dataset.theme = "dark";
+  const theme = readTheme();
+  if (shown) root.dataset.theme = shown;
+  else delete root.dataset.theme;
+  return theme;
+}
+
+/** A token without a usable colour of its own: the dark theme's first series colour, where no theme is loaded too. */
+export const DEFAULT_MINI_PIGMENT: string = BOARD_THEME.series[0] || "#DEE1E2";
 
 type Id = string | number | null | undefined;
 

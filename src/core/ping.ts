@@ -1,4 +1,5 @@
 // The mark on a spot that the DM points at. Each stands for itself, and none is kept.
+import { $, el, h } from "./elements";
 
 /** How long a mark stays, in ms. */
 export const PING_DURATION_MS = 8000;
@@ -19,31 +20,18 @@ const STYLES = `
   .jw-ping-ring + .jw-ping-ring { display: none; }
 }`;
 
-function part(className: string, words = ""): HTMLElement {
-  const element = document.createElement("span");
-  element.className = className;
-  element.textContent = words;
-  return element;
-}
-
 /** Shows a mark at a point of the window, in layout pixels; null when a coordinate is no finite number. It removes itself. */
 export function showPing(x: number, y: number): HTMLElement | null {
   if (typeof document === "undefined" || !Number.isFinite(x) || !Number.isFinite(y)) return null;
-  if (!document.getElementById("jw-ping-styles")) {
-    const sheet = document.createElement("style");
-    sheet.id = "jw-ping-styles";
-    sheet.textContent = STYLES;
-    document.head.append(sheet);
-  }
-  const mark = document.createElement("div");
-  mark.className = "jw-ping";
-  mark.setAttribute("role", "status");
-  mark.setAttribute("aria-label", "DM ping");
+  if (!$("jw-ping-styles")) document.head.append(h("style", { id: "jw-ping-styles", text: STYLES }));
+  const ring = () => h("span", { class: "jw-ping-ring", "aria-hidden": "true" });
+  const mark = h("div", { class: "jw-ping", role: "status", "aria-label": "DM ping" }, [
+    ring(),
+    ring(),
+    el("span", "jw-ping-label", "PING"),
+  ]);
   mark.style.left = `${Math.round(x)}px`;
   mark.style.top = `${Math.round(y)}px`;
-  const rings = [part("jw-ping-ring"), part("jw-ping-ring")];
-  for (const ring of rings) ring.setAttribute("aria-hidden", "true");
-  mark.append(...rings, part("jw-ping-label", "PING"));
   document.body.append(mark);
   setTimeout(() => mark.remove(), PING_DURATION_MS);
   return mark;

@@ -170,6 +170,15 @@ test.each<[string, Hero, (s: Sheet) => unknown, unknown]>([
     [12, { base: 10, score: 12, from: "Belt of Dwarvenkind" }],
   ],
   [
+    "what an item resists",
+    { mix: "Wizard 5", wears: ["Cloak of Arachnida", "Staff of Fire", "Ring of Protection"] },
+    (s) => s.resistances,
+    [
+      { type: "poison", from: "Cloak of Arachnida" },
+      { type: "fire", from: "Staff of Fire" },
+    ],
+  ],
+  [
     "a manual raises nothing by being carried",
     { mix: "Wizard 5", wears: ["Manual of Bodily Health"] },
     (s) => s.scores.con,
@@ -199,4 +208,281 @@ test.each<[string, Hero, (s: Sheet) => unknown, unknown]>([
   ["of a rogue", { mix: "Rogue 20" }, uses, "Stroke of Luck 1"],
 ])("%s", (_, hero, read, expected) => {
   expect(read(heroSheet(hero))).toEqual(expected);
+});
+
+// ---------------------------------------------------------------- what a fight offers
+
+const caster = scores(10, 10, 10, 18, 13, 16);
+const known = (...prepared: string[]) => ({ cantrips: [], known: [], prepared, book: [] }) as never;
+const cantrips = (...names: string[]) => ({ cantrips: names, known: [], prepared: [], book: [] }) as never;
+const duelist = { mix: "Fighter 1", base: strong, shield: true, choices: { "class:fightingStyle:0": ["Dueling"] } };
+
+test.each<[string, Hero, string, object | undefined]>([
+  [
+    "each class's own numbers: a wizard's first",
+    {
+      mix: "Wizard 5 / Cleric 5",
+      edition: "one",
+      base: caster,
+      spells: {
+        cantrips: ["Fire Bolt", "Sacred Flame"],
+        known: [],
+        prepared: ["Guiding Bolt"],
+        book: [],
+        byClass: {
+          wizard: { cantrips: ["Fire Bolt"] },
+          cleric: { cantrips: ["Sacred Flame"], prepared: ["Guiding Bolt"] },
+        },
+      } as never,
+    },
+    "s:sacred-flame",
+    { dc: 13 },
+  ],
+  [
+    "a smite hurts whoever was hit",
+    { mix: "Paladin 5", edition: "one" },
+    "s:divine-smite",
+    { kind: "attack", autoHit: true, targets: 1, dmg: [{ dice: "2d8", type: "radiant" }] },
+  ],
+  [
+    "in 2014 as a feature",
+    { mix: "Paladin 5" },
+    "f:divine-smite",
+    { slot: "free", kind: "attack", dmg: [{ dice: "2d8", type: "radiant" }], cost: { slot: true, level: 1 } },
+  ],
+  [
+    "Searing Smite",
+    { mix: "Paladin 5", edition: "one", spells: known("Searing Smite") },
+    "s:searing-smite",
+    { kind: "attack", autoHit: true },
+  ],
+  [
+    "Branding Smite",
+    { mix: "Paladin 5", spells: known("Branding Smite") },
+    "s:branding-smite",
+    { kind: "attack", autoHit: true },
+  ],
+  [
+    "Hex",
+    { mix: "Warlock 5", edition: "one", spells: cantrips("Eldritch Blast", "Hex") },
+    "s:eldritch-blast",
+    { riders: [{ dice: "1d6", type: "necrotic", when: "target:mark:Hex" }] },
+  ],
+  [
+    "Hunter's Mark",
+    { mix: "Ranger 5", weapons: ["Longbow"], spells: known("Hunter's Mark") },
+    "w:0",
+    { riders: [{ dice: "1d6", type: "piercing", when: "target:mark:Hunter's Mark" }] },
+  ],
+  [
+    "Divine Favor",
+    { mix: "Paladin 5", weapons: ["Mace"], spells: known("Divine Favor") },
+    "w:0",
+    { riders: [{ dice: "1d4", type: "radiant", when: "self:mark:Divine Favor" }] },
+  ],
+  ["a dueled handaxe", { ...duelist, weapons: ["Handaxe"] }, "w:0", { dmg: [{ dice: "1d6+5" }], range: { reach: 5 } }],
+  [
+    "and thrown",
+    { ...duelist, weapons: ["Handaxe"] },
+    "w:0:thrown",
+    { dmg: [{ dice: "1d6+3" }], range: { normal: 20, long: 60 } },
+  ],
+  [
+    "a second light weapon",
+    { mix: "Fighter 1", base: strong, weapons: ["Shortsword", "Handaxe"] },
+    "w:1:second",
+    { slot: "bonus", hit: 5, dmg: [{ dice: "1d6" }] },
+  ],
+  [
+    "with the style for it",
+    {
+      mix: "Fighter 1",
+      base: strong,
+      weapons: ["Shortsword", "Handaxe"],
+      choices: { "class:fightingStyle:0": ["Two-Weapon Fighting"] },
+    },
+    "w:1:second",
+    { dmg: [{ dice: "1d6+3" }] },
+  ],
+  [
+    "by a weak hand",
+    { mix: "Fighter 1", base: scores(8, 8, 10, 10, 10, 10), weapons: ["Shortsword", "Handaxe"] },
+    "w:1:second",
+    { dmg: [{ dice: "1d6-1" }] },
+  ],
+  [
+    "with Nick",
+    {
+      mix: "Fighter 1",
+      edition: "one",
+      base: strong,
+      weapons: ["Shortsword", "Dagger"],
+      choices: { "class:mastery:fighter": ["Dagger"] },
+    },
+    "w:1:second",
+    { slot: "free" },
+  ],
+  ["never with a heavy one", { mix: "Fighter 1", weapons: ["Shortsword", "Longsword"] }, "w:0:second", undefined],
+  [
+    "a raging blow",
+    { mix: "Barbarian 9", base: strong, weapons: ["Greataxe"] },
+    "w:0",
+    { riders: [{ dice: "3", when: "self:mark:Rage" }] },
+  ],
+  [
+    "a breath of 2014",
+    { mix: "Fighter 6", race: "Dragonborn", subrace: "Green" },
+    "f:breath-weapon",
+    {
+      slot: "action",
+      kind: "save",
+      ability: "con",
+      dc: 11,
+      dmg: [{ dice: "3d6", type: "poison" }],
+      area: { shape: "cone", ft: 15 },
+      cost: { n: 1 },
+    },
+  ],
+  [
+    "a breath of 2024",
+    { mix: "Fighter 5", edition: "one", race: "Dragonborn", subrace: "Gold Ancestry" },
+    "f:breath-weapon:line",
+    {
+      slot: "action",
+      kind: "save",
+      ability: "dex",
+      dc: 11,
+      halfOnSave: true,
+      dmg: [{ dice: "2d10", type: "fire" }],
+      cost: { max: 3 },
+    },
+  ],
+  [
+    "Fire's Burn",
+    { mix: "Fighter 5", edition: "one", race: "Goliath", subrace: "Fire Giant Ancestry" },
+    "f:giant-ancestry-fires-burn",
+    { slot: "free", kind: "attack", autoHit: true, dmg: [{ dice: "1d10", type: "fire" }], cost: { max: 3 } },
+  ],
+  [
+    "Cloud's Jaunt",
+    { mix: "Fighter 5", edition: "one", race: "Goliath", subrace: "Cloud Giant Ancestry" },
+    "f:giant-ancestry-clouds-jaunt",
+    { slot: "bonus", scripted: "misty-step", ft: 30 },
+  ],
+  [
+    "an orc's rush",
+    { mix: "Fighter 5", edition: "one", race: "Orc" },
+    "f:adrenaline-rush",
+    { slot: "bonus", std: "dash", cost: { max: 3 } },
+  ],
+  [
+    "Hill's Tumble",
+    { mix: "Fighter 5", edition: "one", race: "Goliath", subrace: "Hill Giant Ancestry" },
+    "f:giant-ancestry-hills-tumble",
+    { slot: "free", onHit: { conds: ["prone"] } },
+  ],
+  [
+    "Storm's Thunder",
+    { mix: "Fighter 5", edition: "one", race: "Goliath", subrace: "Storm Giant Ancestry" },
+    "f:giant-ancestry-storms-thunder",
+    { slot: "reaction", dmg: [{ dice: "1d8", type: "thunder" }], range: { normal: 60 } },
+  ],
+  [
+    "a tiefling's rebuke",
+    { mix: "Fighter 3", race: "Tiefling" },
+    "s:hellish-rebuke:free",
+    { dmg: [{ dice: "3d10", type: "fire" }] },
+  ],
+  [
+    "Cutting Words",
+    { mix: "Bard 3 (College of Lore)" },
+    "f:cutting-words",
+    { slot: "reaction", cost: { res: "bardic_inspiration", n: 1 } },
+  ],
+  [
+    "Land's Aid",
+    { mix: "Druid 3 (Circle of the Land)", edition: "one" },
+    "f:lands-aid",
+    { slot: "action", cost: { res: "wild_shape" } },
+  ],
+  ["Quivering Palm", { mix: "Monk 17 (Way of the Open Hand)" }, "f:quivering-palm", { cost: { res: "ki", n: 3 } }],
+  [
+    "Draconic Presence",
+    { mix: "Sorcerer 18 (Draconic Bloodline)" },
+    "f:draconic-presence",
+    { cost: { res: "sorcery_points", n: 5 } },
+  ],
+  ["Stunning Strike", { mix: "Monk 5" }, "f:stunning-strike", { slot: "free", cost: { res: "ki", n: 1 } }],
+  [
+    "what a point only adds costs none",
+    { mix: "Monk 3", edition: "one" },
+    "f:deflect-attacks",
+    { slot: "reaction", cost: undefined },
+  ],
+  [
+    "Patient Defense of 2014 only dodges",
+    { mix: "Monk 2" },
+    "f:patient-defense",
+    { std: "dodge", slot: "bonus", cost: { res: "ki" }, scripted: undefined },
+  ],
+  [
+    "Step of the Wind of 2014 is one of two",
+    { mix: "Monk 2" },
+    "f:step-of-the-wind:dash",
+    { std: "dash", cost: { res: "ki" } },
+  ],
+  ["2024 gives the first for nothing", { mix: "Monk 2", edition: "one" }, "std:disengage:bonus", { cost: undefined }],
+  [
+    "a chosen damage type",
+    { mix: "Wizard 5", edition: "one", spells: known("Chromatic Orb") },
+    "s:chromatic-orb",
+    { dmg: [{ dice: "3d8", type: "acid" }], types: ["acid", "cold", "fire", "lightning", "poison", "thunder"] },
+  ],
+  [
+    "Dragon's Breath",
+    { mix: "Wizard 5", edition: "one", spells: known("Dragon's Breath") },
+    "s:dragons-breath",
+    { dmg: [{ dice: "3d6", type: "acid" }] },
+  ],
+  [
+    "Sorcerous Burst",
+    { mix: "Sorcerer 5", edition: "one", spells: cantrips("Sorcerous Burst") },
+    "s:sorcerous-burst",
+    { dmg: [{ dice: "2d8", type: "acid" }] },
+  ],
+  [
+    "Light on a friend's shield",
+    { mix: "Wizard 5", spells: cantrips("Light") },
+    "s:light",
+    { kind: "effect", dc: undefined },
+  ],
+  [
+    "Flesh to Stone",
+    { mix: "Wizard 11", spells: known("Flesh to Stone") },
+    "s:flesh-to-stone",
+    { onFail: { conds: ["restrained"], repeat: true } },
+  ],
+  [
+    "Contagion",
+    { mix: "Cleric 9", edition: "one", spells: known("Contagion") },
+    "s:contagion",
+    { onFail: { conds: ["poisoned"], repeat: true } },
+  ],
+  [
+    "Phantasmal Killer hurts from the second save on",
+    { mix: "Wizard 7", spells: known("Phantasmal Killer") },
+    "s:phantasmal-killer",
+    { dmg: [], onFail: { conds: ["frightened"], repeat: true, later: [{ dice: "4d10", type: "psychic" }] } },
+  ],
+  [
+    "a row with a number for dice",
+    { mix: "Fighter 1", base: strong, weapons: [{ name: "Blowgun", dmg1: 1 as never, ranged: true }] },
+    "w:0",
+    { dmg: [{ dice: "1" }] },
+  ],
+])("%s", (_, hero, id, expected) => {
+  const opt = heroOptions(hero).get(id);
+  const absent = Object.fromEntries(Object.keys(expected ?? {}).map((field) => [field, undefined]));
+  if (expected) expect({ ...absent, ...opt }).toMatchObject(expected);
+  else expect(opt).toBeUndefined();
 });

@@ -264,6 +264,7 @@ export interface ItemEffect extends ItemBonus {
   parts: string[]; // the same in words, one phrase an effect
   setScore?: Partial<AbilityMap<number>>; // one ability and the score the item sets
   raise?: { abil: AbilityKey; by: number; max: number }; // one ability that it raises, never above `max`
+  resists?: DamageType[]; // damage that its wearer resists
   baseAC?: number; // armour class without armour, before Dexterity
   leastSpeed?: number; // walking speed that is no lower while it is worn, in feet
 }
@@ -364,6 +365,7 @@ export interface CastingClass {
   pactLevel: number | null; // their spell level
   adds: number; // levels it adds to the combined caster level
   picked: Record<SpellListName, number>; // stored names that belong to it
+  spells: Record<SpellListName, string[]>; // those names
 }
 
 /** The spellcasting of the whole character: the first casting class's numbers with the sums of the mix. */

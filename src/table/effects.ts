@@ -8,7 +8,7 @@ import { BODIES } from "./effects/bodies";
 import { fillGlow, keptGradient } from "./effects/glow";
 import { bodyOf, traceFx } from "./effects/outline";
 import { burstEnvelope, type FxRuntime, makeRuntime, remaining, type Stage, tick } from "./effects/runtime";
-import { drawAnchor, HIGHLIGHT, lineScale, strokePath } from "./ink";
+import { drawAnchor, HIGHLIGHT, isInView, lineScale, strokePath, viewOf } from "./ink";
 
 export { clearFxGradientCache } from "./effects/glow";
 
@@ -115,7 +115,10 @@ export function createFxLayer(): FxLayer {
   return {
     render: (ctx, state, geo, now, { pass = "all", skipTick, dim = 1, hoverId } = {}) => {
       if (!skipTick) tick(stage, state.fx, now);
-      const drawn = [...stage.zones.values(), ...stage.passing];
+      const view = viewOf(ctx);
+      const drawn = [...stage.zones.values(), ...stage.passing].filter(({ fx }) =>
+        isInView(view, ...bodyOf(fx, geo, 1).box),
+      );
       if (pass !== "rims") for (const rt of drawn) drawBody(ctx, rt, geo, now, dim);
       if (pass !== "bodies") for (const rt of drawn) drawRim(ctx, rt, geo, now, dim, rt.fx.id === hoverId);
     },

@@ -3,7 +3,6 @@ import { drawFog, unfogged } from "../core/board/fog";
 import { publicActiveId, publicMinis } from "../core/board/publicnames";
 import type { Geo, Mini } from "../core/board/types";
 import { makeGeo } from "../core/geo";
-import { drawAim } from "./aim";
 import { isAnimating } from "./ambiance";
 import type { Display } from "./display";
 import { drawGridLayer } from "./grid";
@@ -90,6 +89,7 @@ function syncFog(d: Display): void {
   paintedFog = signature;
   d.ctx.fog.clearRect(0, 0, d.cssW, d.cssH);
   drawFog(d.ctx.fog, fog, makeGeo(grid), d.cssW, d.cssH, { dpr: d.dpr });
+  keepInPage(d.ctx.fog, fog.on);
   d.fxDirty = true; // tokens show only outside it
 }
 
@@ -98,6 +98,7 @@ function syncFog(d: Display): void {
 /** One animation frame. Asks for the next and paints at most every 30 ms. */
 export function frame(d: Display, time: number): void {
   requestAnimationFrame((next) => frame(d, next));
+  if (window.devicePixelRatio !== d.dpr) resize(d); // another screen, or a zoom that left the page as wide as it was
   syncWorldView(d);
   syncTurnStrip(d);
   syncFog(d);
@@ -203,7 +204,6 @@ function paintTokens(d: Display, now: number): void {
   ctx.clearRect(0, 0, d.cssW, d.cssH);
   // The pass of the insides has moved the effects on.
   d.fx.render(ctx, d.state, geo, now, { dim, pass: "rims", skipTick: true });
-  drawMinis(ctx, seenOn(d).minis, geo, { dim, time: now });
-  if (d.aim) drawAim(ctx, geo, d.aim);
+  drawMinis(ctx, seenOn(d).minis, geo, { dim, time: now, aim: d.aim });
   d.perf.layer("minis");
 }

@@ -1,7 +1,7 @@
 import type { BoardGrid, Geo } from "../core/board/types";
-import { alpha, palette } from "../core/palette";
+import { alpha, BOARD_THEME } from "../core/palette";
 
-const { warn, accent, ink } = palette();
+const { warn, accent, ink } = BOARD_THEME;
 const WASH = alpha(warn, 0.1);
 const EDGE = alpha(accent, 0.95);
 const TICK = alpha(ink, 0.9);

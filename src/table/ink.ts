@@ -1,11 +1,11 @@
 // What the layers of a board have in common: strokes, marks, and how they remember what was costly to make.
 import type { Geo } from "../core/board/types";
 import { TAU } from "../core/geo";
-import { alpha, palette } from "../core/palette";
+import { alpha, BOARD_THEME } from "../core/palette";
 import type { LabelBox } from "./labelslots";
 
 /** Marks that belong to no creature and no spell: whose turn it is, what the pointer is on. */
-export const HIGHLIGHT = palette().ink;
+export const HIGHLIGHT = BOARD_THEME.ink;
 const ANCHOR = alpha(HIGHLIGHT, 0.8);
 const ANCHOR_ARM = 6;
 
@@ -34,6 +34,11 @@ export function strokePath(c: CanvasRenderingContext2D, color: string, width: nu
 export function circle(c: CanvasRenderingContext2D, x: number, y: number, r: number): void {
   c.beginPath();
   c.arc(x, y, r, 0, TAU);
+}
+
+/** Whether something of a box can be seen; yes where nobody knows what can. */
+export function isInView(view: LabelBox | null, x: number, y: number, w: number, h: number): boolean {
+  return !view || (x < view.x1 && y < view.y1 && x + w > view.x0 && y + h > view.y0);
 }
 
 /** Draws the small cross on the spot where something is about to be placed. */

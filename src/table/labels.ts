@@ -1,20 +1,19 @@
 // The names on the tokens: which text, how large, and how it is drawn once its place is chosen.
 import type { Geo } from "../core/board/types";
-import { alpha, BOARD_VOID, palette } from "../core/palette";
+import { alpha, BOARD_THEME, BOARD_VOID } from "../core/palette";
 import { HIGHLIGHT, keepNewest, strokePath } from "./ink";
 import type { LabelItem, LabelSlot } from "./labelslots";
 
 /** Smallest size of any text on a token, in pixels. */
 export const TEXT_MIN_PX = 12;
 /** Font of every text on a token, at weight 700. */
-export const LABEL_FACE = palette().faceOperate || "sans-serif";
+export const LABEL_FACE = BOARD_THEME.faceOperate || "sans-serif";
 
 const OUTLINE = alpha(BOARD_VOID, 0.85);
 const OUTLINE_PX = 4;
 const RING_GAP = 6; // between a ring and its name
 const ASCENT = 0.85; // from a line's top to its baseline, as a share of the font size
-const LAYOUTS_MAX = 256;
-const WIDTHS_MAX = 1024;
+const NAMES_MAX = 256;
 
 /** A name, broken into lines and measured. */
 export interface LabelLayout {
@@ -25,9 +24,13 @@ export interface LabelLayout {
   h: number; // height of all lines
 }
 
-const layouts = new Map<string, LabelLayout>();
-// A zooming board asks for another size in every frame. A line's width grows evenly with its size, so one measure will do.
-const widths = new Map<string, number>(); // line to its width at a font size of 1
+interface Measured {
+  lines: string[]; // one or two
+  w: number; // width of the widest at a font size of 1
+}
+
+// A zooming board asks for another size in every frame. A width grows evenly with the size, so one measure will do.
+const measured = new Map<string, Measured>();
 
 const fontOf = (size: number) => `700 ${size}px ${LABEL_FACE}`;
 
@@ -35,8 +38,7 @@ const fontOf = (size: number) => `700 ${size}px ${LABEL_FACE}`;
 if (typeof document !== "undefined" && !document.fonts?.check(fontOf(TEXT_MIN_PX))) {
   document.fonts?.load(fontOf(TEXT_MIN_PX)).then(
     () => {
-      layouts.clear();
-      widths.clear();
+      measured.clear();
       dispatchEvent(new Event("jw:mini-image"));
     },
     () => {}, // the stand-in stays, and its widths are right
@@ -57,32 +59,21 @@ function breakLines(label: string): string[] {
   return at < 0 ? [label] : [label.slice(0, at), label.slice(at + 1)];
 }
 
-function widthOf(c: CanvasRenderingContext2D, line: string, size: number): number {
-  const known = widths.get(line);
-  if (known !== undefined) return known * size;
+function measure(c: CanvasRenderingContext2D, geo: Geo, label: string): Measured {
+  const size = fullSize(geo);
   c.font = fontOf(size);
-  return keepNewest(widths, line, c.measureText(line).width / size, WIDTHS_MAX) * size;
-}
-
-/** A name's layout, measured once and then remembered. Always leaves the context with its font. */
-export function layoutLabel(c: CanvasRenderingContext2D, geo: Geo, label: string): LabelLayout {
-  const key = `${label}|${geo.cell}|${geo.scale}`;
-  const layout = layouts.get(key) ?? keepNewest(layouts, key, measure(c, geo, label), LAYOUTS_MAX);
-  c.font = fontOf(layout.fs);
-  return layout;
-}
-
-function measure(c: CanvasRenderingContext2D, geo: Geo, label: string): LabelLayout {
   const lines = breakLines(label);
-  const widest = (size: number) => Math.max(...lines.map((line) => widthOf(c, line, size)));
+  const w = Math.max(...lines.map((line) => c.measureText(line).width)) / size;
+  return keepNewest(measured, label, { lines, w }, NAMES_MAX);
+}
+
+/** A name's layout, in a font that shrinks for a long one. */
+export function layoutLabel(c: CanvasRenderingContext2D, geo: Geo, label: string): LabelLayout {
+  const { lines, w } = measured.get(label) ?? measure(c, geo, label);
   const room = Math.max(4.5 * geo.cell, 120 * Math.max(0.4, geo.scale));
   let fs = fullSize(geo);
-  let w = widest(fs);
-  if (w > room) {
-    fs = Math.max(TEXT_MIN_PX, Math.floor((fs * room) / w));
-    w = widest(fs);
-  }
-  return { lines, fs, w, lineH: 1.08 * fs, h: 1.08 * fs * lines.length };
+  if (w * fs > room) fs = Math.max(TEXT_MIN_PX, Math.floor(room / w));
+  return { lines, fs, w: w * fs, lineH: 1.08 * fs, h: 1.08 * fs * lines.length };
 }
 
 /** The layout of a short name, estimated from the whole name's. */
@@ -117,9 +108,20 @@ export function shortLabel(label: string): string {
   return number ? `${headOf(first)} ${number}` : headOf(first);
 }
 
+// A board asks for the same short forms in every frame.
+let lastNames: readonly string[] = [];
+let lastShorts: readonly string[] = [];
+
 /** Short forms for a whole board, in the same order; different names stay different. */
-export function distinctShorts(labels: readonly (string | null | undefined)[]): string[] {
+export function distinctShorts(labels: readonly (string | null | undefined)[]): readonly string[] {
   const names = labels.map((label) => label ?? "");
+  if (names.length === lastNames.length && names.every((name, i) => name === lastNames[i])) return lastShorts;
+  lastNames = names;
+  lastShorts = shorten(names);
+  return lastShorts;
+}
+
+function shorten(names: readonly string[]): string[] {
   const shorts = names.map(shortLabel);
   for (let pass = 1; pass <= 6; pass++) {
     const alike = new Map<string, number[]>();

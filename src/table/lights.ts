@@ -1,8 +1,9 @@
 // Torches and other lights on a board. They add up where they overlap, and nothing ever dims them.
 import type { BoardState, Geo, Light, LightKind } from "../core/board/types";
-import { ftToPx, gridToPx, TAU } from "../core/geo";
-import { alpha, BOARD_VOID, type LampPigment, LIGHT_PIGMENTS, lighten, palette } from "../core/palette";
+import { ftToPx, gridToPx } from "../core/geo";
+import { alpha, BOARD_VOID, type LampPigment, LIGHT_PIGMENTS, lighten } from "../core/palette";
 import { createGradientCache } from "./gradients";
+import { circle, drawAnchor, HIGHLIGHT } from "./ink";
 
 /** One kind of light. Either it has its own colours, or the DM picks one. */
 export type LightType = LightNature &
@@ -85,9 +86,7 @@ export const LIGHT_TYPES: readonly LightType[] = [
   },
 ];
 
-const { ink } = palette();
 const MARKER_EDGE = alpha(BOARD_VOID, 0.7);
-const GHOST_CROSS = alpha(ink, 0.8);
 
 /** The kind of that name, or else the torch. */
 export function lightTypeMeta(kind: string | null | undefined): LightType {
@@ -233,18 +232,13 @@ function drawMarkers(
     ctx.stroke();
     if (light.id !== hoverId) continue;
     ctx.globalAlpha = 0.9;
-    ctx.strokeStyle = ink;
+    ctx.strokeStyle = HIGHLIGHT;
     ctx.setLineDash([4, 4]);
     circle(ctx, x, y, lightRadii(type, geo).bright);
     ctx.stroke();
     ctx.setLineDash([]);
   }
   ctx.restore();
-}
-
-function circle(ctx: CanvasRenderingContext2D, x: number, y: number, radius: number): void {
-  ctx.beginPath();
-  ctx.arc(x, y, radius, 0, TAU);
 }
 
 /** Draws a light that is about to be placed. `color` counts where one can be picked; `t` is in seconds. */
@@ -273,14 +267,7 @@ export function drawLightGhost(
   ctx.stroke();
   ctx.setLineDash([]);
   ctx.globalAlpha = 0.85;
-  ctx.strokeStyle = GHOST_CROSS;
-  ctx.lineWidth = 1;
-  ctx.beginPath();
-  ctx.moveTo(x - 6, y);
-  ctx.lineTo(x + 6, y);
-  ctx.moveTo(x, y - 6);
-  ctx.lineTo(x, y + 6);
-  ctx.stroke();
+  drawAnchor(ctx, x, y);
   ctx.restore();
 }
 

@@ -3,9 +3,9 @@
 import { isFootprint, miniCells } from "../core/board/minis";
 import type { Footprint, Geo, Mini } from "../core/board/types";
 import { gridToPx } from "../core/geo";
-import { palette, type SixColours } from "../core/palette";
+import { BOARD_THEME, type SixColours } from "../core/palette";
 import { type AimOverlay, drawAim } from "./aim";
-import { lineScale, viewOf } from "./ink";
+import { isInView, lineScale, viewOf } from "./ink";
 import {
   distinctShorts,
   drawInsideTag,
@@ -40,8 +40,8 @@ export const MINI_SIZES: readonly { cells: Footprint; label: string }[] = [
   { cells: 4, label: "Garg" },
 ];
 
-/** The ring colours offered: the theme's series colours when this module loaded. */
-export const MINI_COLORS: SixColours = [...palette().series];
+/** The ring colours offered: the dark theme's series colours. */
+export const MINI_COLORS: SixColours = [...BOARD_THEME.series];
 
 /** The side of a base, from its squares or from a size's word or letter; 1 for anything else. */
 export function sizeToCells(size: number | string | null | undefined): Footprint {
@@ -65,6 +65,8 @@ export interface MiniPaint {
 /** One token on a surface. */
 interface Placed {
   mini: Mini;
+  name: string; // in capitals
+  short: string; // its short form
   x: number; // centre
   y: number;
   r: number; // radius of the ring
@@ -77,20 +79,23 @@ interface Placed {
 export function drawMinis(ctx: CanvasRenderingContext2D, minis: readonly Mini[], geo: Geo, opts: MiniPaint = {}): void {
   const { showHidden, dim = 1, time = 0, activeId, hoverId, aim } = opts;
   const view = viewOf(ctx);
+  const shown = showHidden ? minis : minis.filter(({ hidden }) => !hidden);
+  const names = shown.map(({ name }) => name.toUpperCase());
+  const shorts = distinctShorts(names);
   const tokens: Placed[] = [];
-  for (const mini of minis) {
-    if (mini.hidden && !showHidden) continue;
+  shown.forEach((mini, i) => {
+    const { x, y } = gridToPx(geo, mini.gx, mini.gy);
+    const r = miniRadius(geo, mini.cells);
+    const reach = r + 40 * Math.max(1, geo.scale); // with its halo and pips
+    if (!isInView(view, x - reach, y - reach, 2 * reach, 2 * reach)) return;
     const A = mini.hidden ? HIDDEN_ALPHA * dim : dim;
     const down = (typeof mini.hp === "number" && mini.hp <= 0) || mini.defeated === true;
-    const place = { ...gridToPx(geo, mini.gx, mini.gy), r: miniRadius(geo, mini.cells) };
-    tokens.push({ mini, ...place, A, down, seen: down ? DOWN_ALPHA * A : A });
-  }
+    const seen = down ? DOWN_ALPHA * A : A;
+    tokens.push({ mini, name: names[i]!, short: shorts[i]!, x, y, r, A, down, seen });
+  });
   for (const token of tokens) {
-    const { mini, x, y, r, A } = token;
-    const reach = r + 40 * Math.max(1, geo.scale); // with its halo and pips
-    if (view && (x + reach < view.x0 || x - reach > view.x1 || y + reach < view.y0 || y - reach > view.y1)) continue;
-    if (activeId && mini.id === activeId) drawHalo(ctx, geo, x, y, r, A, time);
-    drawToken(ctx, geo, token, mini.id === hoverId);
+    if (activeId && token.mini.id === activeId) drawHalo(ctx, geo, token.x, token.y, token.r, token.A, time);
+    drawToken(ctx, geo, token, token.mini.id === hoverId);
   }
   drawAim(ctx, geo, aim);
   drawNames(ctx, geo, tokens, view);
@@ -107,35 +112,29 @@ function drawToken(ctx: CanvasRenderingContext2D, geo: Geo, token: Placed, hover
 }
 
 function drawNames(ctx: CanvasRenderingContext2D, geo: Geo, tokens: readonly Placed[], view: LabelBox | null): void {
-  const names = tokens.map(({ mini }) => mini.name.toUpperCase());
-  const shorts = distinctShorts(names);
   const pips: LabelBox[] = [];
-  const labels = tokens.map(({ mini, x, y, r }, i) => {
-    const whole = layoutLabel(ctx, geo, names[i]!);
-    const short = shorts[i] === names[i] ? null : shortLayout(geo, whole, shorts[i]!);
-    const item: LabelItem = { x, y, r, w: whole.w, h: whole.h };
-    if (short) Object.assign(item, { sw: short.w, sh: short.h });
+  const labels = tokens.map(({ mini, name, short, x, y, r }) => {
+    const whole = layoutLabel(ctx, geo, name);
+    const brief = short === name ? null : shortLayout(geo, whole, short);
+    const item: LabelItem = { x, y, r, w: whole.w, h: whole.h, sw: brief?.w, sh: brief?.h };
     pips.push(...pipBoxes(mini, geo, x, y, r));
-    return { item, whole, short };
+    return { item, whole, brief };
   });
-  const slots = labelSlots(
-    labels.map(({ item }) => item),
-    pips,
-    { crowd: true, bounds: view ?? undefined },
-  );
+  const items = labels.map(({ item }) => item);
+  const slots = labelSlots(items, pips, { crowd: true, bounds: view ?? undefined });
 
   // Every line first, so that none crosses another token's name.
   tokens.forEach(({ mini, seen }, i) => {
     const slot = slots[i]!;
-    if (slot.shift) drawLeader(ctx, geo, labels[i]!.item, slot, mini.color, seen);
+    if (slot.shift) drawLeader(ctx, geo, items[i]!, slot, mini.color, seen);
   });
-  tokens.forEach(({ mini, x, y, r, seen }, i) => {
-    const [slot, { item, whole, short }] = [slots[i]!, labels[i]!];
+  tokens.forEach(({ mini, name, short, x, y, r, seen }, i) => {
+    const [slot, { item, whole, brief }] = [slots[i]!, labels[i]!];
     if (slot.inside) {
-      drawInsideTag(ctx, geo, item, tagLabel(shorts[i]!), seen);
+      drawInsideTag(ctx, geo, item, tagLabel(short), seen);
       return;
     }
-    const [text, layout]: [string, LabelLayout] = slot.short && short ? [shorts[i]!, short] : [names[i]!, whole];
+    const [text, layout]: [string, LabelLayout] = slot.short && brief ? [short, brief] : [name, whole];
     drawMiniLabel(ctx, geo, x, y, r, mini.color, seen, text, slot.below, layout, slot.shift, slot.side);
   });
 }

@@ -1,4 +1,5 @@
 // How often each layer of a board is really painted, and what a frame costs.
+import { h } from "../core/elements";
 
 const KEPT = 12_000; // frames: a minute, on any screen
 const REFRESH_MS = 500;
@@ -110,10 +111,9 @@ function isWanted(): boolean {
 }
 
 function makeReadout(): HTMLElement {
-  const element = document.createElement("div");
-  element.id = "jwPerfHud";
-  element.style.cssText =
+  const style =
     "position: fixed; z-index: 2147483647; top: 6px; left: 6px; padding: 4px 6px; white-space: pre; pointer-events: none; font: var(--t-meta)/1.4 var(--qd-measure); color: var(--qd-ok); background: var(--qd-recess)";
-  document.body.append(element);
-  return element;
+  const readout = h("div", { id: "jwPerfHud", style });
+  document.body.append(readout);
+  return readout;
 }

@@ -1,6 +1,6 @@
 import type { Geo, Square } from "../core/board/types";
 import { gridToPx } from "../core/geo";
-import { viewOf } from "./ink";
+import { isInView, viewOf } from "./ink";
 import type { LabelBox } from "./labelslots";
 
 /**
@@ -8,7 +8,7 @@ import type { LabelBox } from "./labelslots";
  * what they cover together; null when there are none.
  */
 export function traceSquares(ctx: CanvasRenderingContext2D, squares: readonly Square[], geo: Geo): LabelBox | null {
-  const view = viewOf(ctx) ?? { x0: -Infinity, x1: Infinity, y0: -Infinity, y1: Infinity };
+  const view = viewOf(ctx);
   const whole = { x0: Infinity, x1: -Infinity, y0: Infinity, y1: -Infinity };
   ctx.beginPath();
   let run = 0;
@@ -19,12 +19,12 @@ export function traceSquares(ctx: CanvasRenderingContext2D, squares: readonly Sq
     const from = gridToPx(geo, x + 1 - run, y);
     const [width, height] = [run * geo.cell, geo.cell];
     run = 0;
-    if (from.x >= view.x1 || from.y >= view.y1 || from.x + width <= view.x0 || from.y + height <= view.y0) return;
+    if (!isInView(view, from.x, from.y, width, height)) return;
     ctx.rect(from.x, from.y, width, height);
-    whole.x0 = Math.min(whole.x0, Math.max(from.x, view.x0));
-    whole.y0 = Math.min(whole.y0, Math.max(from.y, view.y0));
-    whole.x1 = Math.max(whole.x1, Math.min(from.x + width, view.x1));
-    whole.y1 = Math.max(whole.y1, Math.min(from.y + height, view.y1));
+    whole.x0 = Math.min(whole.x0, from.x);
+    whole.y0 = Math.min(whole.y0, from.y);
+    whole.x1 = Math.max(whole.x1, from.x + width);
+    whole.y1 = Math.max(whole.y1, from.y + height);
   });
   return whole.x1 > whole.x0 ? whole : null;
 }

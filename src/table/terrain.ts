@@ -1,6 +1,7 @@
 import type { BoardTerrain, Geo, Square } from "../core/board/types";
 import { gridToPx } from "../core/geo";
 import { alpha } from "../core/palette";
+import { isInView, viewOf } from "./ink";
 import { traceSquares } from "./squares";
 
 const ROUGH = "#d6a83c";
@@ -20,6 +21,7 @@ export function drawTerrain(
   geo: Geo,
   opts: TerrainPaint = {},
 ): void {
+  if (!(geo?.cell > 0)) return;
   const { alpha: k = 1, solid = true } = opts;
   if (terrain?.d?.length) drawRough(ctx, terrain.d, geo, k);
   if (solid && terrain?.s?.length) drawSolid(ctx, terrain.s, geo, k);
@@ -50,8 +52,8 @@ function drawRough(ctx: CanvasRenderingContext2D, squares: readonly Square[], ge
 
 /** Solid squares: dark slabs with an edge and a cross. */
 function drawSolid(ctx: CanvasRenderingContext2D, squares: readonly Square[], geo: Geo, k: number): void {
-  const area = traceSquares(ctx, squares, geo);
-  if (!area) return;
+  if (!traceSquares(ctx, squares, geo)) return;
+  const view = viewOf(ctx);
   ctx.save();
   ctx.fillStyle = alpha(STONE, 0.7 * k);
   ctx.fill();
@@ -59,7 +61,7 @@ function drawSolid(ctx: CanvasRenderingContext2D, squares: readonly Square[], ge
   const { cell } = geo;
   for (const [gx, gy] of squares) {
     const { x, y } = gridToPx(geo, gx, gy);
-    if (x >= area.x1 || y >= area.y1 || x + cell <= area.x0 || y + cell <= area.y0) continue;
+    if (!isInView(view, x, y, cell, cell)) continue;
     ctx.rect(x + 1, y + 1, cell - 2, cell - 2);
     ctx.moveTo(x + cell / 4, y + cell / 4);
     ctx.lineTo(x + (3 * cell) / 4, y + (3 * cell) / 4);

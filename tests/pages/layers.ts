@@ -1,14 +1,34 @@
 // What the layers of a board draw, scene by scene: for people to look at, for the flows to ask, and for the bench to time.
 import { CONDS, FX_STYLE_IDS } from "../../src/core/board/limits";
-import type { BoardState, BoardTerrain, Footprint, Fx, FxShape, Geo, Mini, Square } from "../../src/core/board/types";
-import { clamp, makeGeo } from "../../src/core/geo";
-import { HOMEBREW_MINI_PIGMENTS, PARTY_TOKEN_PIGMENT } from "../../src/core/palette";
+import { defaultState } from "../../src/core/board/state";
+import type {
+  BoardGrid,
+  BoardState,
+  BoardTerrain,
+  Footprint,
+  Fx,
+  FxShape,
+  Geo,
+  Light,
+  Mini,
+  Square,
+} from "../../src/core/board/types";
+import { createCamera } from "../../src/core/camera";
+import { tokenThumb } from "../../src/core/character-token";
+import * as handout from "../../src/core/handout";
+import { BOARD_THEME, HOMEBREW_MINI_PIGMENTS, PARTY_TOKEN_PIGMENT } from "../../src/core/palette";
+import { showPing } from "../../src/core/ping";
 import { type AimOverlay, sanitizeAim } from "../../src/table/aim";
+import { createAmbiance } from "../../src/table/ambiance";
 import { createFxLayer, drawFxGhost } from "../../src/table/effects";
 import { drawGridLayer } from "../../src/table/grid";
+import { drawLights } from "../../src/table/lights";
 import { drawMiniGhost, drawMinis } from "../../src/table/minis";
+import { createPerfMon } from "../../src/table/perf";
 import { drawTerrain } from "../../src/table/terrain";
-import { paintGround, portrait } from "./ground";
+import { portrait } from "./faces";
+import { FOREST, forestPicture } from "./forest";
+import { LAYERS, paintLayer } from "./fullboard";
 
 /** What one scene puts on the board. */
 interface Scene {
@@ -20,6 +40,7 @@ interface Scene {
   terrain?: BoardTerrain;
   aim?: AimOverlay | null;
   calib?: boolean;
+  mood?: BoardState; // with its light
   after?: (ctx: CanvasRenderingContext2D, geo: Geo, time: number) => void;
 }
 
@@ -128,6 +149,17 @@ function fight(): Scene {
   };
 }
 
+/** The same fight at night. */
+function night(): Scene {
+  const lights: Light[] = [
+    { id: "l1", kind: "torch", gx: 13, gy: 8.5 },
+    { id: "l2", kind: "lantern", gx: 17.5, gy: 12.5 },
+    { id: "l3", kind: "fey", gx: 27, gy: 14 },
+  ];
+  const moving = { dapple: true, motes: true, breath: true };
+  return { ...fight(), mood: { ...defaultState(), scene: "maerith", ambiance: moving, lights } };
+}
+
 /** Rough and solid ground, and what a creature can reach. */
 function ground(): Scene {
   const [d, s]: [Square[], Square[]] = [[], []];
@@ -150,33 +182,40 @@ function calibration(): Scene {
   return { across: 30, calib: true, after: (ctx, geo, time) => drawFxGhost(ctx, geo, sel, time / 1000) };
 }
 
-const SCENES: Readonly<Record<string, () => Scene>> = { tokens, crowd, areas, fight, ground, calibration };
+const SCENES: Readonly<Record<string, () => Scene>> = { tokens, crowd, areas, fight, night, ground, calibration };
 
+const forest = await createImageBitmap(await forestPicture());
+const ambiance = createAmbiance();
 const canvas = document.querySelector("canvas")!;
 const ctx = canvas.getContext("2d")!;
 const fxLayer = createFxLayer();
 let scene = tokens();
-let zoom = 1;
+const grid: BoardGrid = { on: true, cell: 60, ox: 0, oy: 0, lw: 1.5, alpha: 0.45, color: "#000000" };
+const camera = createCamera({
+  canvas,
+  getSize: () => ({ w: innerWidth, h: innerHeight }),
+  getGrid: () => grid,
+  getFit: () => innerWidth / (grid.cell * scene.across),
+  canPanFrom: () => true,
+});
+const perf = createPerfMon("dm");
 
 function paint(time: number): void {
   const { devicePixelRatio: dpr, innerWidth: w, innerHeight: h } = window;
   canvas.width = Math.round(w * dpr);
   canvas.height = Math.round(h * dpr);
   ctx.setTransform(dpr, 0, 0, dpr, 0, 0);
-  const { across, minis = [], fx = [], active = null, hover = null, terrain, aim, calib = false, after } = scene;
-  const geo = makeGeo({ cell: 60, ox: 0, oy: 0 }, (zoom * w) / (60 * across));
+  const { across, minis = [], fx = [], active = null, hover = null, terrain, aim, calib = false, mood, after } = scene;
+  const geo = camera.geo();
   const board = { fx } as BoardState;
-  paintGround(ctx, w, h, geo);
+  const stretched = geo.cell * Math.max(1, across / FOREST.across); // beneath every square of the scene
+  ctx.drawImage(forest, geo.ox, geo.oy, FOREST.across * stretched, FOREST.down * stretched);
+  if (mood) {
+    ambiance.render(ctx, w, h, mood, 0.03, time, { overlay: true, noClear: true, geo });
+    drawLights(ctx, mood.lights, geo, time);
+  }
   drawTerrain(ctx, terrain, geo);
-  drawGridLayer(
-    ctx,
-    w,
-    h,
-    { on: true, cell: 60, ox: 0, oy: 0, lw: 1.5, alpha: 0.45, color: "#000000" },
-    geo,
-    calib,
-    true,
-  );
+  drawGridLayer(ctx, w, h, grid, geo, calib, true);
   fxLayer.render(ctx, board, geo, time, { hoverId: hover });
   drawMinis(ctx, minis, geo, { activeId: active, hoverId: hover, time, showHidden: true, aim });
   after?.(ctx, geo, time);
@@ -193,15 +232,27 @@ function burst(): void {
   fxLayer.spawnBurst({ ...area("fire", "circle", 20, scene.across / 2, scene.across / 4), ...size, mode: "burst" });
 }
 
+/** Shows a handout as the table does; a phone's lies over the whole screen. */
+function give(words: string, place: handout.HandoutPlace = "ho-table"): Element {
+  document.querySelector("[role=dialog]")?.remove();
+  const img = "assets/marks/map.png";
+  const card = handout.handoutCard({ id: "h1", title: "The customs lantern", text: words, img }, place);
+  card.querySelector("img")?.setAttribute("src", portrait(1)); // this page has no assets
+  document.body.append(card);
+  if (place === "ho-table") handout.fitHandout(card);
+  card.addEventListener("click", () => card.remove());
+  return card;
+}
+const LETTER =
+  "Forty steps are dry. Under the forty-first it burns, green and steady, and the water does not mind it.\n\nWhoever carries it may ask the tide one question.";
+
 const DEEDS: Readonly<Record<string, () => void>> = {
   ...Object.fromEntries(Object.keys(SCENES).map((name) => [name, () => show(name)])),
   "a burst": burst,
-  "+": () => {
-    zoom = clamp(1.25 * zoom, 0.5, 6);
-  },
-  "-": () => {
-    zoom = clamp(zoom / 1.25, 0.5, 6);
-  },
+  "a handout": () => void give(LETTER),
+  "a ping": () => void showPing(innerWidth / 2, innerHeight / 2),
+  "+": () => camera.zoomBy(1.25),
+  "-": () => camera.zoomBy(0.8),
 };
 for (const [name, deed] of Object.entries(DEEDS)) {
   const button = document.createElement("button");
@@ -209,9 +260,17 @@ for (const [name, deed] of Object.entries(DEEDS)) {
   button.addEventListener("click", deed);
   document.getElementById("scenes")?.append(button);
 }
+
+const kit = { BOARD_THEME, ...handout, give, showPing, tokenThumb, portrait, paintLayer, layers: Object.keys(LAYERS) };
+export type LayersKit = typeof kit;
+Object.assign(globalThis, { kit });
+
 document.body.classList.toggle("plain", location.search.includes("plain"));
 show(location.hash.slice(1));
 requestAnimationFrame(function next(time) {
+  perf.frameStart(time);
   paint(time);
-  requestAnimationFrame(next);
+  perf.frameEnd();
+  if (!location.search.includes("still")) requestAnimationFrame(next); // the bench paints on its own
 });
+document.body.dataset.ready = "";

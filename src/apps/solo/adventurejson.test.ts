@@ -42,6 +42,7 @@ test("each damaged part is named and left out", () => {
       effects: [{ gold: "1" }, { gold: 1, extra: 1 }],
     },
     { label: "Go", to: "gate", fight: { monsters: [{ name: "Goblin", count: 30 }, {}], win: "yard", lose: "?" } },
+    { ...go, requires: { all: null, any: [{ item: "key", other: 1 }] } },
     ...Array(45).fill(go),
   ];
   const given = {
@@ -70,9 +71,10 @@ test("each damaged part is named and left out", () => {
   const { adventure } = read(given);
   expect(adventure?.items).toEqual({ key: { name: "Key", text: "" } });
   expect(adventure?.scenes.a?.choices).toHaveLength(37);
-  expect(adventure?.scenes.a?.choices.slice(0, 2)).toEqual([
+  expect(adventure?.scenes.a?.choices.slice(0, 3)).toEqual([
     { label: "Go", to: "a", check: { dc: 12, skill: "Stealth" }, effects: [{ gold: 1 }] },
     { label: "Go", to: "yard", fight: { monsters: [{ name: "Goblin", count: 12 }], win: "yard" } },
+    { label: "Go", to: "a", requires: { any: [{ item: "key" }] } },
   ]);
 });
 

@@ -41,6 +41,15 @@ test("a text that is no adventure is told everything that is missing", () => {
   expect(read("x".repeat(MAX_TEXT + 1))).toMatchObject({ ok: false, adventure: null, problems: [{ line: 0 }] });
 });
 
+test("the scene after the last one that fits ends the reading", () => {
+  const scenes = Array.from({ length: 602 }, (_, n) => `## s${n}: S`).join("\n");
+  const { adventure, problems } = read(HEAD.replace("start: a", "start: s0") + scenes);
+  expect([Object.keys(adventure!.scenes).length, problems.map(problemText)]).toEqual([
+    600,
+    ["line 603: too many scenes (the limit is 600)"],
+  ]);
+});
+
 test.each([
   ["level: 0 | author: A", ["levels run from 1 to 20, low to high"]],
   ["level: one | author: A", ['level is "1" or "1-3"']],

@@ -22,7 +22,7 @@ export function reachOf(text: string): { range: RangeSpec | null; area?: AreaSpe
     const far = Number(point[1]);
     return { range: { normal: far, long: far }, ...(area && { area }) };
   }
-  if (OWN_SPACE.test(t)) return { range: { reach: 0 } };
+  if (OWN_SPACE.test(t)) return { range: null };
   const range = parseRange(t);
   return { range: range?.normal && !STATED.test(t) ? null : range };
 }

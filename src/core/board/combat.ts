@@ -6,7 +6,7 @@ import type { BoardCombat, BoardState, CombatRow, PcUse, Turn, TurnDeeds } from 
 
 const REVISION_MAX = 1_000_000_000;
 const PC_USE_MAX = 24; // characters, and resources of each
-const TRUE_DEEDS = ["disengage", "dodge", "rage", "stood", "down"] as const;
+const TRUE_DEEDS = ["disengage", "dodge", "rage", "stood", "down", "second"] as const;
 
 /** A tracker's revision; nothing for anything but a number. Every revision has this one limit, so that any two compare. */
 export function readRevision(value: unknown): number | undefined {
@@ -60,6 +60,8 @@ export function sanitizeTurn(r: unknown): Turn | null {
   const deeds = record(r.flags);
   const flags: TurnDeeds = {};
   for (const deed of TRUE_DEEDS) if (deeds[deed] === true) flags[deed] = true;
+  const light = text(deeds.light, 40);
+  if (light) flags.light = light;
   const shield = whole(deeds.shield, 0, 9, 0);
   if (shield) flags.shield = shield;
   const teleport = whole(deeds.teleport, 0, 999, 0);

@@ -1,11 +1,10 @@
 // The strip of tabs and their panes. A tab's module is loaded when its tab first opens.
-
-import type { ItemGrant } from "../../core/bus/types";
 import { $, button, card, clear, hint, row } from "../../core/elements";
 import { type IconName, icon } from "../../core/icons";
 import { readySignal } from "../../link/suite";
 import type { BuildStep } from "../../rules/types";
 import { storeCapabilities } from "./app";
+import { lookAgain } from "./derived";
 import { toast } from "./sheets";
 import { loadRoom, ROOMS } from "./tabs/rooms";
 import { watchSwipes } from "./tabs/swipe";
@@ -28,11 +27,6 @@ export interface SheetTabModule extends TabModule {
   openLevelUp(): void | Promise<void>;
   openCharacterDetails(): void | Promise<void>;
   pickPortrait(): void | Promise<void>;
-}
-
-/** The Pack tab, which also takes what the DM gives; false when nothing was applied. */
-export interface PackTabModule extends TabModule {
-  applyGrant(msg: ItemGrant): boolean;
 }
 
 /** The Fight tab, which can open on one part of the turn. */
@@ -126,6 +120,7 @@ function enterPane(pane: HTMLElement, from: TabId, to: TabId): void {
 
 /** Tells every loaded tab that what it shows may have changed. */
 export function refreshTabs(): void {
+  lookAgain();
   for (const [id, tab] of open) {
     try {
       if (id === current && tab.refresh) tab.refresh();

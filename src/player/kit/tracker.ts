@@ -6,6 +6,7 @@ import { CONDITION_TEXT, type ConditionName, conditionHelp } from "../../core/co
 import { button, card, el, h, hint, row } from "../../core/elements";
 import { numberField } from "../../core/fields";
 import { clamp } from "../../core/geo";
+import { type Repaint, soon, undisturbed } from "../../core/repaint";
 import { feel } from "../../feel/feel";
 import { play } from "../../feel/tray";
 import { readKey, writeKey } from "../app/device";
@@ -89,7 +90,8 @@ export function mountKit(host: HTMLElement): HTMLElement {
 
 let isSetupOpen = false; // adding and rolling while a fight runs
 let openRow: string | null = null; // whose controls a tap opened; those of whose turn it is always are
-let paint: (fresh?: ReadonlySet<string>) => void = () => {};
+let fresh: ReadonlySet<string> = new Set(); // joined since the last painting
+let paint: Repaint = () => {};
 
 /** How long "End encounter" waits for its second tap, ms. */
 const ARMED = 3500;
@@ -122,7 +124,7 @@ function buildEncounter(pane: HTMLElement): void {
   const made = card("Encounter", adding, rolling, setup, now, foot, list, end);
   made.classList.add("kit-fight");
 
-  paint = (fresh = new Set()) => {
+  const draw = () => {
     const order = sorted(enc);
     const current = order.find(({ id }) => id === enc.turn);
     if (!current) isSetupOpen = false;
@@ -139,9 +141,14 @@ function buildEncounter(pane: HTMLElement): void {
     setup.hidden = !current;
     setup.textContent = isSetupOpen ? "Done adding" : "Add or reroll";
     setup.ariaExpanded = `${isSetupOpen}`;
+    fresh = new Set();
   };
-  onCommit(paint);
-  paint();
+  draw();
+  paint = soon(() => undisturbed(made, draw), { host: made });
+  onCommit((joined) => {
+    fresh = new Set([...fresh, ...joined]);
+    paint();
+  });
   pane.append(made);
 }
 
@@ -333,6 +340,7 @@ function changeHp(e: KitEntry, sign: 1 | -1, field: HTMLInputElement): void {
     return;
   }
   e.hp = hp;
+  field.value = ""; // for the next blow
   feel(sign > 0 ? "heal" : "damage");
   if (!hp) toast(e.kind === "monster" ? `${e.name} is down` : `${e.name} drops to 0 HP`);
   commit();

@@ -1,5 +1,6 @@
 // Telling the player that something came or went: in passing, among the handouts, and in a banner over the open tab, which
 // makes room for it, so that a tap meant for the tab still lands there.
+import "/styles/pack.css";
 import { $, el } from "../../core/elements";
 import { hooks } from "../app/hooks";
 import { toast } from "../app/sheets";
@@ -11,12 +12,17 @@ export interface Arrival {
 }
 
 const SHOWN = 5200; // ms
+const GAP = 10; // px
 const GONE = 5900; // ms, once it has faded
 
 /** Shows one arrival. */
 export function showArrival({ text, note, isTaken }: Arrival): void {
   toast(text);
-  hooks.inboxGrant?.(text, note);
+  try {
+    hooks.inboxGrant?.(text, note);
+  } catch (failure) {
+    console.error("[player] an arrival is not among the handouts", failure); // the banner still tells of it
+  }
   const banner = el("button", isTaken ? "arrival taken" : "arrival");
   banner.type = "button";
   banner.append(el("b", null, text));
@@ -26,7 +32,9 @@ export function showArrival({ text, note, isTaken }: Arrival): void {
     makeRoom();
   };
   banner.addEventListener("click", remove);
-  ($("panes") ?? document.body).append(banner);
+  const panes = $("panes") ?? document.body;
+  banner.style.top = `${Number.parseFloat(panes.style.getPropertyValue("--arriving") || "0") + GAP}px`; // below any other
+  panes.append(banner);
   makeRoom();
   setTimeout(() => {
     banner.classList.add("leaving");
@@ -39,11 +47,8 @@ export function showArrival({ text, note, isTaken }: Arrival): void {
 function makeRoom(): void {
   const panes = $("panes");
   if (!panes) return;
-  const top = panes.getBoundingClientRect().top;
-  const ends = [...panes.querySelectorAll(":scope > .arrival:not(.leaving)")].map(
-    (banner) => banner.getBoundingClientRect().bottom - top,
-  );
-  const room = Math.ceil(Math.max(0, ...ends));
+  const shown = [...panes.querySelectorAll<HTMLElement>(":scope > .arrival:not(.leaving)")];
+  const room = Math.max(0, ...shown.map((banner) => banner.offsetTop + banner.offsetHeight)); // wherever it is on its way
   panes.classList.toggle("arriving", room > 0);
   if (room) panes.style.setProperty("--arriving", `${room}px`);
   else panes.style.removeProperty("--arriving");

@@ -2,6 +2,7 @@
 // conditions that the player keeps on the sheet count.
 
 import type { AbilityKey } from "../../catalogue/rows";
+import { wholeNumber } from "../../character/values";
 import { markDice } from "../../combat/buffs";
 import { attackMode, checkMode, saveMode } from "../../combat/modes";
 import { CONDS } from "../../core/board/limits";
@@ -36,14 +37,18 @@ export function hasDmToken(): boolean {
 /** A token in place of the one that the board does not have, with the conditions that the player keeps. */
 function standIn(): Mini {
   const conds = selfConditions().map((id): ConditionEntry => ({ id, rounds: null, save: null }));
-  return { id: `pc:${char?.id}`, name: "", gx: 0, gy: 0, cells: 1, color: "", conds };
+  const exh = wholeNumber(char?.exhaustion, 0);
+  return { id: `pc:${char?.id}`, name: "", gx: 0, gy: 0, cells: 1, color: "", conds, ...(exh && { exh }) };
 }
 
 /** What the character's conditions do to a roll; `ability` is a save's. */
 export function conditionRollMode(kind: TestKind, ability?: AbilityKey): ConditionMode {
   const token = ownToken() ?? standIn();
-  const save = kind === "save" ? saveMode({ saver: token, ability: ability ?? "" }) : null;
-  const found = save ?? (kind === "attack" ? attackMode({ attacker: token, band: "in" }) : checkMode({ actor: token }));
+  const edition = char?.edition || "classic";
+  const save = kind === "save" ? saveMode({ saver: token, ability: ability ?? "", edition }) : null;
+  const other = () =>
+    kind === "attack" ? attackMode({ attacker: token, band: "in", edition }) : checkMode({ actor: token, edition });
+  const found = save ?? other();
   const words = (reasons: string[]) => reasons.map((why) => why.replace(/^attacker /, ""));
   return {
     mode: found.mode === "adv" ? 1 : found.mode === "dis" ? -1 : 0,

@@ -3,7 +3,7 @@
 import { editionOf } from "../../catalogue/data";
 import type { AbilityKey, AbilityMap, ClassRow, FeatureRow, PerLevel, SubclassRow } from "../../catalogue/rows";
 import { classKeyOf, resolvePerClass, SPELL_LISTS } from "../../character/spellstore";
-import type { CharacterRecord } from "../../character/types";
+import type { CharacterRecord, SpellListName } from "../../character/types";
 import { findSubclass } from "../classes";
 import { optionCantrips } from "../effects";
 import { leadingInt } from "../grants";
@@ -138,7 +138,11 @@ export function castingOne(
 }
 
 /** A class entry's casting with the character's own numbers; null for a class that does not cast. */
-function castingClassOf({ ch }: Build, s: Before, entry: SheetClassEntry): Omit<CastingClass, "picked"> | null {
+function castingClassOf(
+  { ch }: Build,
+  s: Before,
+  entry: SheetClassEntry,
+): Omit<CastingClass, "picked" | "spells"> | null {
   const numbers = castingOne(entry.def, subclassOf(s, entry), entry.level, s.mods, s.featureOptions);
   const sc = numbers?.def.spellcasting;
   if (!numbers || !sc?.ability) return null;
@@ -187,10 +191,17 @@ function castingClassesOf(
   const owners = SPELL_LISTS.map(
     (list) => [list, resolvePerClass(build.ch.spells ?? {}, list, spellClassKeys, spellPrimaryKey)] as const,
   );
-  const pickedBy = (key: string) =>
-    Object.fromEntries(owners.map(([list, names]) => [list, names.get(key)?.length ?? 0])) as CastingClass["picked"];
+  const forEachList = <Value>(value: (names: string[]) => Value, key: string) =>
+    Object.fromEntries(owners.map(([list, names]) => [list, value(names.get(key) ?? [])])) as Record<
+      SpellListName,
+      Value
+    >;
   return {
-    castingClasses: casting.map((caster) => ({ ...caster, picked: pickedBy(caster.key) })),
+    castingClasses: casting.map((caster) => ({
+      ...caster,
+      picked: forEachList((names) => names.length, caster.key),
+      spells: forEachList((names) => names, caster.key),
+    })),
     spellClassKeys,
     spellPrimaryKey,
   };

@@ -13,6 +13,7 @@ import {
 } from "../effects";
 import { andList, nameKey } from "../grants";
 import { asiLevels, backgroundFeature, grantSourceNames, perRow, raceTitle, subclassLevel } from "../tables";
+import { itemEffect, itemInUse } from "../tables/items";
 import type { ClassPick, Sheet, SheetFeature, SheetResource } from "../types";
 import type { Build } from "./picks";
 import { traitTexts } from "./racefeat";
@@ -101,18 +102,29 @@ const PICKED_TITLES: Record<Exclude<ClassPick["kind"], "optionalFeature">, reado
   dragonAncestor: ["Dragon Ancestor", "Your draconic ancestry and its damage type."],
 };
 
-/** The text of the first option of each name. */
+/** The text of the first option of each name, and of each name in each printing. */
 const optionTexts = perRow(
-  (rows: OptionalFeatureRow[]) => new Map(rows.toReversed().map((row) => [row.name, row.text ?? ""])),
+  (rows: OptionalFeatureRow[]) =>
+    new Map(
+      rows
+        .toReversed()
+        .flatMap((row) => [row.name, `${editionOf(row)}|${row.name}`].map((key) => [key, row.text ?? ""])),
+    ),
 );
 
 /** Options that the player picked: invocations and the like one by one, the others as one feature a class. */
-function pickedFeatures({ classPicks = [], optFeatureCatalogue }: Pick<Sheet, "classPicks" | "optFeatureCatalogue">) {
+function pickedFeatures({
+  classPicks = [],
+  optFeatureCatalogue,
+  classEntries,
+}: Pick<Sheet, "classPicks" | "optFeatureCatalogue" | "classEntries">) {
+  const texts = optionTexts(optFeatureCatalogue);
   const features: SheetFeature[] = [];
   const groups = new Map<string, SheetFeature>();
   for (const { kind, name, cls, group, source } of classPicks) {
     if (kind === "optionalFeature") {
-      const text = optionTexts(optFeatureCatalogue).get(name) ?? "";
+      const owner = classEntries.find(({ def }) => def?.name === cls)?.def;
+      const text = texts.get(`${editionOf(owner)}|${name}`) ?? texts.get(name) ?? "";
       const src = group ? `${source} (${group})` : source;
       features.push({ name, level: 0, text, src, kind: "class", picked: true });
       continue;
@@ -235,17 +247,20 @@ const ancestryType = perRow((subrace: SubraceRow, race: RaceRow) =>
   ancestryDamageType(traitTexts(race).join("\n"), subrace.name),
 );
 
-/** Damage that the species and the feats resist at all times. */
+/** Damage that the species, the feats and the items in use let the character resist at all times. */
 export function resistancesOf({
+  char,
   race,
   subrace,
   features,
-}: Pick<Sheet, "race" | "subrace" | "features">): Sheet["resistances"] {
+}: Pick<Sheet, "char" | "race" | "subrace" | "features">): Sheet["resistances"] {
   const ancestry = race && subrace ? ancestryType(subrace, race) : "";
   const from = new Map<Sheet["resistances"][number]["type"], string>();
   for (const { kind, name, text } of features)
     if (kind === "race" || kind === "feat")
       for (const type of resistanceTypes(text, ancestry)) if (!from.has(type)) from.set(type, name);
+  for (const e of char.inventory ?? [])
+    for (const type of (itemInUse(e) && itemEffect(e).resists) || []) if (!from.has(type)) from.set(type, e.name);
   return [...from].map(([type, name]) => ({ type, from: name }));
 }
 

@@ -21,23 +21,26 @@ const EXPANDS = /expanded spell list|added to the[a-z\s]*spell list/i;
 const FREE =
   /\b(?:do|does)(?:n['’]t| not) count against|always have (?:the listed|certain|these) spells (?:prepared|ready)/i;
 
+/** What a feature brings by its spell tables; null when it prints none. */
+const sourceOf = perRow((feature: FeatureRow): GrantSource | null => {
+  const groups = spellTables(feature);
+  if (!groups.length) return null;
+  const text = feature.text ?? "";
+  const expands = EXPANDS.test(text);
+  return {
+    key: feature.name,
+    feature: feature.name,
+    kind: expands ? "expanded" : "granted",
+    counts: !expands && !FREE.test(text),
+    groups,
+  };
+});
+
 /** The features of a subclass, up to a class level, that print spell tables. */
 export function grantSources(subclass: SubclassRow | null | undefined, level: number): GrantSource[] {
-  const sources: GrantSource[] = [];
-  for (const feature of subclass?.features ?? []) {
-    if ((feature.level ?? 0) > level) continue;
-    const groups = spellTables(feature);
-    if (!groups.length) continue;
-    const expands = EXPANDS.test(feature.text ?? "");
-    sources.push({
-      key: feature.name,
-      feature: feature.name,
-      kind: expands ? "expanded" : "granted",
-      counts: !expands && !FREE.test(feature.text ?? ""),
-      groups,
-    });
-  }
-  return sources;
+  return (subclass?.features ?? []).flatMap((feature) =>
+    (feature.level ?? 0) <= level ? (sourceOf(feature) ?? []) : [],
+  );
 }
 
 /** The table that counts: the only one, or the one chosen by its label. */

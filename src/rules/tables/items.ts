@@ -4,7 +4,8 @@
 import type { AbilityKey, AbilityMap, ItemRow } from "../../catalogue/rows";
 import type { CharacterRecord, InventoryEntry, ItemSnapshot } from "../../character/types";
 import { asText } from "../../core/geo";
-import type { ItemBonus, ItemEffect } from "../types";
+import type { DamageType, ItemBonus, ItemEffect } from "../types";
+import { damageTypesIn } from "./uses";
 
 /** Whether an item, in the Pack or in the catalogue, works only for who is attuned to it. */
 export function needsAttunement({ attunement }: Pick<ItemRow, "attunement">): boolean {
@@ -94,6 +95,16 @@ function readEffect(e: InventoryEntry): ItemEffect {
   return effect;
 }
 
+const RESISTANCE = /\byou\b[^.]{0,200}?\b(?:have|and) resistance to ([a-z, ]{3,80}) damage\b/i;
+const NOT_ALWAYS = /\b(?:if|once|until|as long as|ignores|for \d+)\b/i;
+
+/** The damage that whoever wears or holds an item resists at all times. */
+function resistedBy(e: InventoryEntry): DamageType[] {
+  if (/potion/i.test(e.item.type ?? "")) return [];
+  const sentences = (e.item.text ?? "").split(/\.\s+/).filter((sentence) => !NOT_ALWAYS.test(sentence));
+  return [...new Set(sentences.flatMap((sentence) => damageTypesIn(RESISTANCE.exec(sentence)?.[1] ?? "")))];
+}
+
 /** What an item changes for as long as it is worn. */
 function readWorn(effect: ItemEffect, text: string): void {
   const [, ability, by, max] = RAISE.exec(text) ?? [];
@@ -129,6 +140,11 @@ export function itemEffect(e: InventoryEntry | null): ItemEffect {
   const before = known.get(e.item);
   if (before && before.text === text && before.name === name && before.type === type) return before.effect;
   const effect = readEffect(e);
+  const resists = resistedBy(e);
+  if (resists.length) {
+    effect.resists = resists;
+    effect.parts.push(`resistance to ${resists.join(", ")} damage`);
+  }
   known.set(e.item, { name, type, text, effect });
   return effect;
 }

@@ -1,5 +1,6 @@
 // Gradients around an effect's middle. They are made for a radius of 1 and stretched, so that no zoom needs new ones.
 import { alpha } from "../../core/palette";
+import { createGradientCache } from "../gradients";
 import type { FxBody } from "./outline";
 
 /** A gradient's colour at a share of its way, with its opacity. */
@@ -8,12 +9,10 @@ export type Stop = readonly [at: number, colour: string, opacity: number];
 /** From where to where a gradient runs, in radii: a ring's two edges, or the ends of a diagonal band. */
 export type Course = readonly [from: number, to: number] | "across";
 
-let made = new WeakMap<CanvasRenderingContext2D, Map<string, CanvasGradient>>();
+const gradients = createGradientCache(96);
 
 /** Forgets the gradients kept for reuse. Drawing never needs it. */
-export function clearFxGradientCache(): void {
-  made = new WeakMap();
-}
+export const clearFxGradientCache = gradients.clear;
 
 /** A gradient around the point (0, 0). */
 export function gradient(ctx: CanvasRenderingContext2D, course: Course, stops: readonly Stop[]): CanvasGradient {
@@ -32,24 +31,16 @@ export function keptGradient(
   course: Course,
   stops: readonly Stop[],
 ): CanvasGradient {
-  let known = made.get(ctx);
-  if (!known) {
-    known = new Map();
-    made.set(ctx, known);
-  }
-  const shade = known.get(name) ?? gradient(ctx, course, stops);
-  known.set(name, shade);
-  return shade;
+  return gradients.take(ctx, name, () => gradient(ctx, course, stops));
 }
 
 /** Fills a body's box with a gradient that is stretched to its radius. */
 export function fillGlow(ctx: CanvasRenderingContext2D, shade: CanvasGradient, body: FxBody, A: number): void {
   const { x, y, r, box } = body;
-  ctx.save();
-  ctx.globalAlpha *= A;
-  ctx.translate(x, y);
-  ctx.scale(r, r);
+  ctx.globalAlpha = A;
   ctx.fillStyle = shade;
+  ctx.transform(r, 0, 0, r, x, y);
   ctx.fillRect((box[0] - x) / r, (box[1] - y) / r, box[2] / r, box[3] / r);
-  ctx.restore();
+  ctx.transform(1 / r, 0, 0, 1 / r, -x / r, -y / r); // many times cheaper than to save and restore the surface
+  ctx.globalAlpha = 1;
 }

@@ -34,7 +34,7 @@ export function placeCrowd(
   obstacles: readonly LabelBox[],
   bounds: LabelBox | undefined,
 ): LabelSlot[] {
-  const region = Math.max(16, 3 * Math.min(...items.map(({ r }) => r)));
+  const region = Math.max(64, 3 * Math.min(...items.map(({ r }) => r)));
   const taken = boxMap(region); // the names placed so far, and the middle of every ring
   const avoided = boxMap(region);
   items.forEach(({ x, y, r }, i) => {

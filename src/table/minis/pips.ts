@@ -2,7 +2,7 @@
 import { CONDS } from "../../core/board/limits";
 import { condId, markTag } from "../../core/board/minis";
 import type { ConditionId, Geo, Mini } from "../../core/board/types";
-import { alpha, CONDITION_PIGMENTS, palette } from "../../core/palette";
+import { alpha, BOARD_THEME, CONDITION_PIGMENTS } from "../../core/palette";
 import { circle, HIGHLIGHT, lineScale, strokePath } from "../ink";
 import { LABEL_FACE, TEXT_MIN_PX } from "../labels";
 import type { LabelBox } from "../labelslots";
@@ -12,7 +12,7 @@ const PIPS_MAX = 5; // one more counts the rest
 const PIP_MIN_R = 12; // so that two letters of the smallest text fit
 const BADGE_MIN_R = 9.5; // and two digits
 
-const { recess, warn, inkBody } = palette();
+const { recess, warn, inkBody } = BOARD_THEME;
 const DISC = alpha(recess, 0.92);
 const BADGE_DISC = alpha(recess, 0.95);
 

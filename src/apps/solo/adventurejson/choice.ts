@@ -89,8 +89,8 @@ export function readChoice(value: unknown, limits: Limits, report: Report): Adve
 /** A copy of a requirement that passed, with nothing else in it. */
 function readRequire(from: Readonly<Record<string, unknown>>, limits: Limits): Requirement {
   const members = (list: unknown) => (list as unknown[]).map((member) => readRequire(record(member), limits));
-  if (from.all !== undefined) return { all: members(from.all) };
-  if (from.any !== undefined) return { any: members(from.any) };
+  if (from.all) return { all: members(from.all) };
+  if (from.any) return { any: members(from.any) };
   for (const key of ["item", "notItem", "flag", "notFlag"] as const) {
     if (limits.isName(from[key])) return { [key]: from[key] } as unknown as RequirementAtom;
   }
@@ -102,7 +102,7 @@ function readRequire(from: Readonly<Record<string, unknown>>, limits: Limits): R
 
 function readCheck(value: unknown, limits: Limits, report: Report): CheckSpec | null {
   const from = record(value);
-  const dc = limits.isDraft ? whole(from.dc, 0, 99, 0) : (from.dc as number);
+  const dc = whole(from.dc, 0, 99, 0);
   const problem = checkCheck(limits.isDraft ? { ...from, dc: 1 } : value);
   if (problem) {
     report(problem);
@@ -141,6 +141,7 @@ function readFight(
     const many = isNumber(count) ? Math.max(1, Math.min(MAX_FOES, Math.floor(count))) : 1;
     return [{ name: name.slice(0, MAX.name), count: many }];
   });
+  if (!monsters.length) return null;
   const scene = (key: "lose" | "flee"): string | undefined => {
     const id = from[key];
     if (id && !limits.isName(id)) report(`${key} must name a scene`);

@@ -1,6 +1,5 @@
 // What is rolled, and against what: "Wisdom (Perception) DC 12".
-import { ABIL_NAMES, ABILS, type Skill } from "../../../catalogue/data";
-import type { AbilityKey } from "../../../catalogue/rows";
+import { ABIL_NAMES, ABILS } from "../../../catalogue/data";
 import { isNumber, isRecord } from "../../../core/board/read";
 import { abilOf, type CheckSpec, skillOf } from "../format";
 
@@ -43,12 +42,6 @@ export function checkName(check: CheckSpec): string {
 /** A check as text, its DC at the end. */
 export function checkText(check: CheckSpec): string {
   return `${checkName(check)} DC ${check.dc}`;
-}
-
-/** The ability of a check, and its skill where it has one. */
-export function checkedWith(check: CheckSpec): { ability: AbilityKey | null; skill: Skill | null } {
-  const skill = check.skill ? skillOf(check.skill) : null;
-  return { ability: check.save ?? check.ability ?? skill?.abil ?? null, skill };
 }
 
 /** What is wrong with a received check, or null. */

@@ -7,6 +7,7 @@ export const ROOMS: Map<TabId, () => Promise<TabModule>> = new Map([
   ["character", () => import("../../play/sheet")],
   ["abilities", () => import("../../play/traits")],
   ["skills", () => import("../../play/skills")],
+  ["inventory", () => import("../../pack/packtab")],
 ]);
 
 const loads = new Map<TabId, Promise<TabModule>>();

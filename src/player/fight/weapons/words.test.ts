@@ -78,7 +78,12 @@ describe("fighting styles", () => {
     [
       "one of two hands free",
       { ...fighter("Dueling"), weapons: [{ ...longsword, grip2: true }, arm("Mace", "1d6")], shield: true },
-      "Added: +2 damage with Mace. Not added to Longsword - held in two hands.",
+      "Added: +2 damage with Longsword, Mace.",
+    ],
+    [
+      "both hands full",
+      { ...fighter("Dueling"), weapons: [{ ...longsword, grip2: true }] },
+      "Not added to Longsword - held in two hands.",
     ],
     [
       "a thrown dagger",

@@ -1,0 +1,153 @@
+// The spells that a character can cast within a turn, each with the numbers of whoever gives it.
+
+import type { SpellRow } from "../../catalogue/rows";
+import type { CharacterRecord } from "../../character/types";
+import type { GrantCasting, Sheet } from "../../rules/types";
+import type { DamageRider } from "../effects";
+import {
+  listOf,
+  type Option,
+  type OptionCost,
+  type ResourceCost,
+  type SlotCost,
+  type SlotPool,
+  signed,
+  slotFromCastingTime,
+} from "../options";
+import type { SheetContext } from "../sheetoptions";
+import { damageModFrom, discipleOfLife, healFrom, onHitOf, spellOption } from "../spelloptions";
+import { upcastOption } from "../upcast";
+
+/** The numbers of whoever gives a spell. */
+interface Caster {
+  atk?: number | null;
+  dc?: number | null;
+  abilMod?: number | null;
+  feat?: string; // counts the free casts of a feat, species or book
+}
+
+/** How a spell is cast without a slot. */
+type FreeUse = Partial<Pick<GrantCasting["spells"][number], "use" | "per" | "castAt">>;
+
+const key = (name: string) => name.trim().toLowerCase();
+
+/** The slots that a character can spend, the class tables' first. */
+export function slotPoolsOf(s: Sheet): SlotPool[] {
+  const any = (slots: readonly number[] | undefined) => slots?.some((n) => n > 0);
+  const pact = s.pactMagic;
+  return [
+    ...(any(s.spellSlots) ? [{ slots: [...s.spellSlots], store: "slots" as const }] : []),
+    ...(pact && any(pact.slots) ? [{ slots: [...pact.slots], store: pact.store ?? "slots", pact: true as const }] : []),
+  ];
+}
+
+/** What a slot of some level costs. */
+export function slotCostOf(s: Sheet, level: number, pools = slotPoolsOf(s)): SlotCost {
+  return { slot: true, level, slots: [...listOf(s.spellSlots)], pools };
+}
+
+/** The class whose numbers cast a spell: the one that has it on its list or keeps it prepared; else the first that casts. */
+function casterOf(s: Sheet): (name: string) => Caster {
+  const { casting } = s;
+  const first: Caster = { atk: casting?.atk ?? null, dc: casting?.dc ?? null, abilMod: casting?.abilMod ?? 0 };
+  const classes = listOf(s.castingClasses);
+  const byName = new Map<string, Caster>();
+  const add = (name: string, caster: Caster) => {
+    if (!byName.has(key(name))) byName.set(key(name), caster);
+  };
+  for (const one of classes)
+    for (const names of Object.values(one.spells ?? {})) for (const name of names) add(name, one);
+  for (const { name, cls } of listOf(casting?.granted)) {
+    const owner = classes.find((one) => one.name === cls);
+    if (owner) add(name, owner);
+  }
+  return (name) => byName.get(key(name)) ?? first;
+}
+
+/** The spells, and what those that curse a target or bless a weapon add to every hit. */
+export function spellOptions(
+  s: Sheet,
+  ch: CharacterRecord,
+  ctx: SheetContext,
+): { options: Option[]; onHits: DamageRider[] } {
+  const { casting } = s;
+  const pools = slotPoolsOf(s);
+  const listed = new Set<string>();
+  const out: Option[] = [];
+  const onHits = new Map<string, DamageRider & { weapon: boolean }>();
+  const ofClass = casterOf(s);
+
+  /** The spell's row and option; null when casting takes longer than a turn. */
+  const option = (name: string, by: Caster, costOf: (spell: SpellRow | null) => OptionCost | null) => {
+    const spell = ctx.spellLookup?.(name) ?? null;
+    const slot = spell ? slotFromCastingTime(spell.casting_time) : "action";
+    if (!slot) return null;
+    const cost = costOf(spell);
+    const opt = spellOption(name, spell, slot, by.atk, by.dc, cost && { cost }, null, s.level || 1);
+    const onHit = onHitOf(name, spell);
+    if (onHit) onHits.set(key(name), onHit);
+    return { spell, opt };
+  };
+
+  /** Lists a cast that takes no slot. */
+  const free = (name: string, by: Caster, res: string, max: number, { use, castAt }: FreeUse = {}) => {
+    const cost: ResourceCost = { res, n: 1, max, name: `free cast (${use === "rest" ? "short" : "long"} rest)` };
+    const made = option(name, by, () => (use === "will" ? null : cost));
+    if (!made) return;
+    healFrom(made.opt, made.spell, by.abilMod ?? 0);
+    const cast = castAt && castAt > (made.spell?.level ?? 0) ? upcastOption(made.opt, castAt, made.spell) : made.opt;
+    out.push({ ...cast, id: `${made.opt.id}:free`, name: `${name} (free cast)` });
+  };
+
+  const { cantrips, known, prepared } = ch?.spells ?? {};
+  for (const name of [cantrips, known, prepared, casting?.grantedNames].flatMap((names) => listOf(names))) {
+    if (!name || listed.has(key(name))) continue;
+    listed.add(key(name));
+    const by = ofClass(name);
+    const made = option(name, by, (spell) => (spell?.level ? slotCostOf(s, spell.level, pools) : null));
+    if (!made) continue;
+    const { opt, spell } = made;
+    damageModFrom(opt, spell, by.abilMod ?? 0);
+    const heals = healFrom(opt, spell, by.abilMod ?? 0, discipleOfLife(s));
+    if (!heals && opt.scripted === "healing-word" && spell) {
+      const dice = spell.edition === "one" ? "2d4" : "1d4";
+      Object.assign(opt, { dmg: [{ dice: dice + signed(by.abilMod ?? 0), type: "healing" }], targets: 1 });
+    }
+    out.push(opt);
+  }
+
+  for (const { spell, key: res, max } of listOf(s.classFreeCasts)) free(spell, ofClass(spell), res, max);
+
+  const extra = (name: string | null | undefined, by: Caster, how: FreeUse = {}) => {
+    if (!name) return;
+    const level = ctx.spellLookup?.(name)?.level ?? 0;
+    const uses = how.per === "pb" ? s.prof : how.per || 1;
+    if (by.feat && level > 0 && how.use !== "ritual") free(name, by, `feat:${by.feat}:${name}`, uses, how);
+    if (listed.has(key(name)) || (level > 0 && !pools.length)) return;
+    const made = option(name, by, () => (level > 0 ? slotCostOf(s, level, pools) : null));
+    if (!made) return;
+    listed.add(key(name));
+    healFrom(made.opt, made.spell, by.abilMod ?? 0);
+    out.push(made.opt);
+  };
+  const { featCasting: feat } = s;
+  for (const name of [...listOf(feat?.cantrips), ...listOf(feat?.spells)]) {
+    extra(name, { ...feat, feat: feat?.feat || "feat" });
+  }
+  for (const card of listOf(s.grantCasting)) {
+    const by = { ...card, feat: card.key };
+    for (const name of listOf(card.cantrips)) extra(name, by);
+    for (const spell of listOf(card.spells)) extra(spell.name, by, spell);
+  }
+  for (const { name } of listOf(s.bonusSpells)) extra(name, ofClass(name));
+
+  const riders = [...onHits.values()];
+  const ofAnyAttack = riders.filter(({ weapon }) => !weapon).map(plain);
+  for (const opt of out) {
+    if (ofAnyAttack.length && opt.kind === "attack" && !opt.autoHit)
+      opt.riders = [...(opt.riders ?? []), ...ofAnyAttack];
+  }
+  return { options: out, onHits: riders.map(plain) };
+}
+
+const plain = ({ weapon: _, ...rider }: DamageRider & { weapon: boolean }): DamageRider => rider;

@@ -1,0 +1,86 @@
+import { readdirSync } from "node:fs";
+import { beforeAll, expect, test, vi } from "vitest";
+import { bundled, monster, monsterExists, monsters } from "../src/apps/solo/content";
+import type { Adventure } from "../src/apps/solo/format";
+import { validate } from "../src/apps/solo/lint";
+import { parseMarkdown } from "../src/apps/solo/markdown";
+import { fetchFromDisk } from "./adventures/files";
+import { playAll, report } from "./adventures/play";
+
+beforeAll(async () => {
+  fetchFromDisk();
+  await monsters();
+});
+
+const HEAD = "# T\nlevel: 1 | author: A | start: a\n## @flags\n- never: Never\n";
+
+const story = (scenes: string) => parseMarkdown(HEAD + scenes).adventure!;
+
+/** What the tool says about a story, and whether it calls it sound. */
+async function judge(adventure: Adventure): Promise<{ isSound: boolean; told: string[] }> {
+  const told = vi.spyOn(console, "log").mockImplementation(() => {});
+  const isSound = report(adventure, await playAll({ adventure, lookup: monster }, 20));
+  const lines = told.mock.calls.map(([line]) => String(line));
+  told.mockRestore();
+  return { isSound, told: lines };
+}
+
+test("care pays where danger can be seen", async () => {
+  const { isSound, told } = await judge(
+    story(`## a: A
+Text.
+- [Charge](#won) {fight: Ogre}
+- [Sneak](#won) {check: Stealth DC 8, fail: #caught}
+## caught: Caught
+{rest: short}
+Text.
+- [Talk](#won) {check: Persuasion DC 10, fail: #lost}
+## won: Won
+{end: victory}
+Text.
+## lost: Lost
+{end: defeat}
+Text.`),
+  );
+  const [careful, , careless] = told
+    .find((line) => line.startsWith("  All"))!
+    .match(/\d+(?= %)/g)!
+    .map(Number);
+  expect(isSound).toBe(true);
+  expect(careful).toBeGreaterThan(careless! + 20);
+});
+
+test("a way that ends nowhere, or never, or that nobody finds is a fault", async () => {
+  const { isSound, told } = await judge(
+    story(`## a: A
+Text.
+- [Wait](#b)
+- [Round](#a)
+## b: B
+Text.
+- [Open](#c) {requires: flag never}
+## c: C
+{end: victory}
+Text.`),
+  );
+  expect(isSound).toBe(false);
+  expect(told.filter((line) => line.startsWith("FAULT"))).toEqual([
+    'FAULT    No way on at "b", in 480 runs',
+    'FAULT    Nobody came to "c"',
+  ]);
+});
+
+test("every shipped adventure is listed, clean, and holds for every class", async () => {
+  const shipped = await bundled();
+  const files = readdirSync("assets/adventures").filter((name) => name.endsWith(".md"));
+  expect(shipped.map(({ file }) => file).sort()).toEqual(files.sort());
+  for (const { adventure, file, problems } of shipped) {
+    expect(problems, file).toEqual([]);
+    expect(validate(adventure, { monsterExists }), file).toEqual([]);
+    const { told } = await judge(adventure);
+    expect(
+      told.filter((line) => line.startsWith("FAULT")),
+      file,
+    ).toEqual([]);
+  }
+});
