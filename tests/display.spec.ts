@@ -3,6 +3,7 @@ import type { BoardState } from "../src/core/board/types";
 import type { BusMessage } from "../src/core/bus/types";
 import type { TableHandle } from "../src/table/main";
 import { boardTraffic } from "./boardtraffic";
+import { film } from "./film";
 import { expect, type Open, type OpenOptions, test } from "./page";
 import type { WindowKit } from "./pages/window";
 
@@ -203,6 +204,52 @@ test("toggles the grid by a key, and not for the players", async ({ open, table 
   ]);
 });
 
+test("shows handouts, aims and pings that are for the table, and keeps a hidden creature's aim to itself", async ({
+  open,
+}) => {
+  const minis = [token("ogre"), token("spy", { gx: 8.5, hidden: true })];
+  const page = await display(open, { minis });
+  const card = page.getByRole("dialog", { name: "Handout: A letter" });
+  const letter = { t: "handout:show", id: "h1", title: "A letter", text: "Meet me at the mill." };
+  await say(page, { ...letter, to: "both", quiet: true });
+  await say(page, { ...letter, to: "phones" });
+  await expect(card).toHaveCount(0);
+  await say(page, { ...letter, to: "table" });
+  await say(page, { ...letter, text: "Meet me at the bridge.", to: "table", quiet: true });
+  await expect(card).toContainText("Meet me at the bridge.");
+  await say(page, { t: "handout:revoke", id: "h2" });
+  await expect(card).toBeVisible();
+  await say(page, { t: "handout:revoke", id: "h1" });
+  await expect(card).toHaveCount(0);
+
+  const aimFrom = async (gx: number) => {
+    await say(page, { t: "aim:set", at: { gx, gy: 5.5, cells: 1 }, rings: [{ ft: 30, dashed: false }] });
+    return page.evaluate(() => __jw.aim?.at.gx ?? null);
+  };
+  expect([await aimFrom(5.5), await aimFrom(8.5)]).toEqual([5.5, null]);
+  await say(page, { t: "ping", gx: 2, gy: 3 });
+  const mark = await page.getByRole("status", { name: "DM ping" }).boundingBox();
+  expect(mark).toMatchObject({ x: 60, y: 100, width: 40 });
+});
+
+test("keeps the recording badge when an older answer says that nothing is recorded", async ({ open, table }) => {
+  let asked = 0;
+  table.intercept(({ path }) => {
+    if (path !== "/api/recording/status") return undefined;
+    asked++;
+    return { wait: 1500, refuse: { status: 200, body: { state: "stopped" } } };
+  });
+  const page = await open(`/table.html?key=${table.dmKey}`);
+  await expect.poll(() => page.evaluate(() => __jw.bus.linkState())).toBe("up");
+  await expect.poll(() => asked).toBeGreaterThan(0);
+  table.tell({ t: "cc:rec", state: "recording", notice: true });
+  await expect(page.getByText("This session is being recorded")).toBeVisible();
+  await page.waitForTimeout(1800);
+  await expect(page.getByText("● REC")).toBeVisible();
+  table.tell({ t: "cc:rec", state: "stopped" });
+  await expect(page.locator("#ccRecBadge")).toBeHidden();
+});
+
 test("shows the world map, and asks again for one that did not load", async ({ open }) => {
   const page = await display(open, {}, { expects: [...NO_TABLE, /worldmap/, /world map unavailable/] });
   let isThere = false;
@@ -222,6 +269,47 @@ test("shows the world map, and asks again for one that did not load", async ({ o
   await expect(page.locator("#worldTable")).toBeHidden();
   await say(page, { t: "tableshow", v: "world" });
   await expect(page.getByText("Here be dragons")).toBeVisible();
+});
+
+test("begins a map's video anew without a dark frame", async ({ open, table }) => {
+  test.slow(); // several rounds of a film
+  const page = await open(`/table.html?key=${table.dmKey}`, { expects: [/recording/] });
+  const address = await film(page, 3000);
+  await page.evaluate(async (from) => {
+    const body = await (await fetch(from)).blob();
+    const { asset } = await (await fetch("/api/upload?name=loop.webm&kind=map", { method: "POST", body })).json();
+    const base = { path: asset.path, kind: "map-video", gx: 0, gy: 0, cellsAcross: 32 };
+    __jw.bus.send({ t: "map:set", map: { base } } as unknown as BusMessage);
+    const rounds = Object.assign(globalThis, { rounds: 0 });
+    for (const video of document.querySelectorAll("video")) video.addEventListener("ended", () => rounds.rounds++);
+  }, address);
+  const roundsAbove = (count: number) =>
+    page.waitForFunction((count) => (globalThis as unknown as { rounds: number }).rounds > count, count);
+  await roundsAbove(0);
+
+  const devtools = await page.context().newCDPSession(page);
+  const frames: string[] = [];
+  devtools.on("Page.screencastFrame", ({ data, sessionId }) => {
+    frames.push(data);
+    devtools.send("Page.screencastFrameAck", { sessionId }).catch(() => {}); // the page may be gone by then
+  });
+  await devtools.send("Page.startScreencast", { format: "png", maxWidth: 128, maxHeight: 80 });
+  await roundsAbove(5);
+  await devtools.send("Page.stopScreencast");
+  const reds = await page.evaluate(async (pictures) => {
+    const ctx = document.createElement("canvas").getContext("2d", { willReadFrequently: true });
+    const seen: number[] = [];
+    for (const data of pictures) {
+      const image = new Image();
+      image.src = `data:image/png;base64,${data}`;
+      await image.decode();
+      ctx?.drawImage(image, 0, 0);
+      seen.push(ctx?.getImageData(30, 15, 1, 1).data[0] ?? 0);
+    }
+    return seen;
+  }, frames);
+  expect(reds.length).toBeGreaterThan(20);
+  expect(Math.min(...reds)).toBeGreaterThan(100);
 });
 
 test("takes no more memory after an evening of play than after its first hour", async ({ open }) => {

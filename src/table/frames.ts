@@ -89,6 +89,7 @@ function syncFog(d: Display): void {
   paintedFog = signature;
   d.ctx.fog.clearRect(0, 0, d.cssW, d.cssH);
   drawFog(d.ctx.fog, fog, makeGeo(grid), d.cssW, d.cssH, { dpr: d.dpr });
+  keepInPage(d.ctx.fog, fog.on);
   d.fxDirty = true; // tokens show only outside it
 }
 

@@ -4,9 +4,10 @@
 import type { Characters, Refused } from "../../server/characters";
 import type { CharacterRecord } from "../../src/character/types";
 import type { BusMessage, LinkState, MessageHandler } from "../../src/core/bus/types";
-import { mulberry } from "../../src/core/geo";
-import { bundle } from "./bundle";
+import type { TransferRequest } from "../../src/player/pack/give";
+import { bundle, NO_DISK } from "./bundle";
 import { databaseOf } from "./database";
+import { type Chance, chanceOf, makeClock, START } from "./time";
 
 type Window = typeof import("./window");
 
@@ -33,80 +34,14 @@ const GLOBALS = [
   "getComputedStyle",
 ] as const;
 
-/** A disk that keeps nothing: the table's memory is all that a run needs. */
-const NO_DISK = `
-const file = { writeFile: async () => {}, sync: async () => {}, close: async () => {} };
-export const mkdir = async () => {};
-export const readdir = async () => [];
-export const stat = async () => { throw Object.assign(new Error("no file"), { code: "ENOENT" }); };
-export const open = async () => file;
-export const rename = async () => {};
-export const rm = async () => {};
-export const readFile = async () => { throw Object.assign(new Error("no file"), { code: "ENOENT" }); };
-`;
-
 const openWindow = await bundle<Window>("tests/simulation/window.ts", GLOBALS, {
   "core/bus/bus": "export const createBus = () => globalThis.bus;",
   "player/pack/arrival": "export const showArrival = () => {};",
+  "player/pack/undobar": "export const showUndoBar = () => {}; export const hideUndoBar = () => {};",
 });
 const { openCharacters } = (
   await bundle<typeof import("../../server/characters")>("server/characters.ts", [], { "node:fs/promises": NO_DISK })
 )({});
-
-// ---------------------------------------------------------------- time and chance
-
-export interface Chance {
-  (): number; // from 0 up to 1
-  below: (n: number) => number;
-  of: <Item>(list: readonly Item[]) => Item;
-  is: (share: number) => boolean;
-}
-
-function chanceOf(seed: number): Chance {
-  const next = mulberry(seed);
-  const below = (n: number) => Math.floor(next() * n);
-  return Object.assign(next, {
-    below,
-    of: <Item>(list: readonly Item[]) => list[below(list.length)]!,
-    is: (share: number) => next() < share,
-  });
-}
-
-interface Event {
-  at: number;
-  run: () => unknown;
-}
-
-const START = Date.UTC(2027, 0, 1);
-
-function makeClock() {
-  let now = START;
-  const events: Event[] = []; // the next is the last
-  const settled = () => new Promise<void>((done) => process.nextTick(done)); // after all that is ready to run
-  return {
-    now: () => now,
-    after(ms: number, run: () => unknown): () => void {
-      const event = { at: now + ms, run };
-      let i = events.length;
-      while (i > 0 && events[i - 1]!.at <= event.at) i--;
-      events.splice(i, 0, event);
-      return () => {
-        event.run = () => {};
-      };
-    },
-    async pass(ms: number): Promise<void> {
-      const until = now + ms;
-      await settled();
-      while (events.length && events.at(-1)!.at <= until) {
-        const event = events.pop()!;
-        now = event.at;
-        event.run();
-        await settled();
-      }
-      now = until;
-    },
-  };
-}
 
 // ---------------------------------------------------------------- phones
 
@@ -155,6 +90,7 @@ export interface Screen extends Window {
   device: Device;
   name: string;
   isFrozen: boolean; // in the background, where nothing runs
+  heard: Map<string, number>; // by character: the newest revision that it was told of
   enter: (run: () => void) => void; // does something there, once it can
   happen: (type: string, target?: "document") => void;
   freeze: (on: boolean) => void;
@@ -173,9 +109,12 @@ export interface World {
   sheets: Map<string, CharacterRecord>; // what the table holds, whoever it belongs to; alone, what the device does
   devices: Device[];
   wire: Wire;
+  /** What the table answers to a gift between players. */
+  transfer: (device: string, body: TransferRequest) => Promise<{ status: number; body: string }>;
   leaving: number; // how often players leave a character that is not saved when they are asked
   dm: Screen; // a window that only lends its modules to the DM
   note: (what: string) => void; // for whoever reads how a run went
+  onSave: (screen: Screen, record: CharacterRecord, isLast: boolean) => void; // a window sends one to the table
   now: () => number;
   pass: (ms: number) => Promise<void>;
   open: (device: Device, rescue: (why: string, record: CharacterRecord) => void) => Screen;
@@ -232,6 +171,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
       const claimed = await characters.claim(given.id, device);
       return claimed.ok ? { status: 200, body: "{}" } : refusal(claimed);
     }
+    if (url === "/api/transfer") return world.transfer(device, given);
     if (body) {
       const saved = await characters.save(given.id, given.data, device, given.create === true);
       if (!saved.ok) return refusal(saved);
@@ -259,8 +199,10 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
     sheets: new Map(),
     devices,
     wire: "good",
+    transfer: async () => ({ status: 404, body: "{}" }),
     leaving: 0.8,
     dm: null as unknown as Screen,
+    onSave: () => {},
     note: (what) => log?.push(`${((clock.now() - START) / 1000).toFixed(3)} ${what}`),
     now: clock.now,
     pass: clock.pass,
@@ -295,8 +237,11 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
         url: string,
         body: string | undefined,
         settle: (given: { status: number; body: string } | null) => void,
+        isLast = false,
       ) => {
         const isSave = body !== undefined;
+        const { data } = isSave ? JSON.parse(body) : {};
+        if (data) world.onSave(screen, data, isLast);
         const { wire } = world;
         const isLost = !device.isLinked || (wire === "poor" && chance.is(0.1));
         const isRefused = (wire === "no saves" && isSave) || (wire === "poor" && chance.is(0.1));
@@ -338,7 +283,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
         document: Object.assign(hidden, {
           addEventListener: (type: string, fn: () => void) => listen(`document ${type}`, fn),
           getElementById: () => null,
-          documentElement: { style: { setProperty() {} }, classList: { toggle() {} } },
+          documentElement: { dataset: {}, style: { setProperty() {} }, classList: { toggle() {} } },
         }),
         localStorage: device.storage,
         navigator: {
@@ -346,7 +291,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
           webdriver: true,
           sendBeacon: (url: string, body: { text: string }) => {
             if (chance.is(0.2)) return false; // too large
-            send(url, body.text, () => {});
+            send(url, body.text, () => {}, true);
             return true;
           },
         },
@@ -412,6 +357,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
         device: { value: device },
         name: { value: `${device.id}/${number}` },
         isFrozen: { value: false, writable: true },
+        heard: { value: new Map() },
         enter: { value: (run: () => void) => enter(run)() },
         happen: {
           value: (type: string, target?: "document") => {

@@ -130,7 +130,7 @@ function coinSheet(deed: Deed): void {
       offer(
         read.wanted,
         read.short,
-        giveButton("Give it, with change", () => plan, failed, id),
+        giveButton("Give it, with change", () => plan, failed, { id }),
       );
       return null;
     };
@@ -153,7 +153,7 @@ function coinSheet(deed: Deed): void {
     };
 
     body.append(
-      to ? giveButton(go, giving, failed, id) : button(go, taking, "primary"),
+      to ? giveButton(go, giving, failed, { id }) : button(go, taking, "primary"),
       answer,
       hint("Coins weigh 1 lb per 50, all denominations — that is counted in the load below."),
     );

@@ -120,10 +120,15 @@ function bodyOf(e: InventoryEntry, around: Around): HTMLElement[] {
     ...placeRow(e, around.places),
     ...(isContainer(e) ? [holdsHint(e, around.places.inside(e))] : []),
     row(
-      ...(canGive() ? [button("Give to…", () => giveSheet((char && liveEntry(char, e)) || e))] : []),
+      ...(canGive() ? [button("Give to…", () => give(e))] : []),
       button("Remove from pack", () => remove(e), "danger"),
     ),
   ];
+}
+
+function give(e: InventoryEntry): void {
+  const entry = stillHeld(e);
+  if (entry) giveSheet(entry, () => open.delete(entryKey(entry)));
 }
 
 function remove(e: InventoryEntry): void {
