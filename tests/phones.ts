@@ -16,7 +16,7 @@ export const PLAYER = "/sheet.html";
 /** The app as players get it. */
 export const APP = "/";
 
-type PhoneOptions = OpenOptions & { at?: typeof PLAYER | typeof APP };
+type PhoneOptions = OpenOptions & { at?: typeof PLAYER | typeof APP | "/kit.html" };
 
 /** Whoever wonders what is open asks the app itself. */
 export const openCharacter = (page: Page): Promise<CharacterRecord | null> =>

@@ -4,7 +4,6 @@ import type { Option } from "../combat/options";
 import type { AreaPose } from "../combat/range";
 import { currentRow, isCharacterRow } from "../combat/rules";
 import { tagMessage } from "../core/board/publicnames";
-import { ownerTag } from "../core/board/read";
 import { applyMessage } from "../core/board/reduce";
 import { defaultState } from "../core/board/state";
 import type { BoardState } from "../core/board/types";
