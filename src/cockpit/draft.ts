@@ -80,3 +80,22 @@ export function draftOf(start: Scene): Draft {
     },
   };
 }
+
+/** Several decisions as one. Where two change the same, the later one counts. */
+export function joined(...deeds: readonly Deed[]): Deed {
+  const all = <Key extends "board" | "answers" | "acts" | "prompts">(key: Key) => {
+    const list = deeds.flatMap((deed) => (deed[key] ?? []) as NonNullable<Deed[Key]>[number][]);
+    return list.length ? { [key]: list } : {};
+  };
+  const text = deeds.flatMap((deed) => deed.text ?? []).join(" ");
+  const { mover, undoes } = Object.assign({}, ...deeds) as Deed;
+  return {
+    ...(text && { text }),
+    ...all("board"),
+    ...all("answers"),
+    ...all("acts"),
+    ...all("prompts"),
+    ...(mover && { mover }),
+    ...(undoes && { undoes }),
+  };
+}

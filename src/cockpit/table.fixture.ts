@@ -5,6 +5,7 @@ import { blankCharacter } from "../character/record";
 import type { CharacterRecord, WeaponRow } from "../character/types";
 import { unarmedWeapon } from "../combat/attack";
 import { defencesOf, immuneTo, strikeReach } from "../combat/creature";
+import type { RollMode } from "../combat/modes";
 import { monsterOptions } from "../combat/monsteroptions";
 import type { Option } from "../combat/options";
 import { sheetOptions } from "../combat/sheetoptions";
@@ -13,10 +14,10 @@ import { applyMessage } from "../core/board/reduce";
 import { defaultState } from "../core/board/state";
 import type { BoardState, Mini } from "../core/board/types";
 import type { DiceTotal, MessageOf } from "../core/bus/types";
-import { parseDiceExpr } from "../core/dice";
 import { computeAttack, featureDice } from "../rules/attack";
 import { buildSheet } from "../rules/sheet";
 import { advance, fill, needs } from "./judge";
+import { roll } from "./roll";
 import { mirror } from "./turns";
 import type { Act, Beast, Deed, Hero, Prompt, Scene } from "./types";
 
@@ -39,7 +40,7 @@ export interface Table {
   said: string[]; // to the DM
   mini: (id: string) => Mini;
   option: (id: string, optId: string) => Option;
-  roll: (expr: string, mode?: string) => DiceTotal; // with the next faces of the script
+  roll: (expr: string, mode?: RollMode) => DiceTotal; // with the next faces of the script
   die: (sides: number) => number; // likewise
   dice: (...faces: number[]) => void; // puts faces there
   commit: (deed: Deed | string) => void;
@@ -112,24 +113,6 @@ export function libraryOf(files: ReadonlyMap<string, string>) {
       if (face < 1 || face > sides) throw new Error(`a d${sides} cannot show ${face}`);
       return face;
     };
-    const roll = (expr: string, mode = ""): DiceTotal => {
-      const { terms, mod } = parseDiceExpr(expr) ?? { terms: [], mod: Number(expr) || 0 };
-      const shown: number[] = [];
-      let total = mod;
-      for (const { n, sides, sign } of terms) {
-        const pair = mode && sides === 20;
-        const fallen = Array.from({ length: pair ? 2 : n }, () => die(sides));
-        shown.push(...fallen);
-        const kept = pair
-          ? mode === "adv"
-            ? Math.max(...fallen)
-            : Math.min(...fallen)
-          : fallen.reduce((a, b) => a + b);
-        total += sign * kept;
-      }
-      return { total: Math.max(0, total), faces: shown };
-    };
-
     const t: Table = {
       scene,
       acts: new Map(),
@@ -143,7 +126,7 @@ export function libraryOf(files: ReadonlyMap<string, string>) {
         if (!found) throw new Error(`${id} has no ${optId}, but ${own.map((opt) => opt.id).join(" ")}`);
         return found;
       },
-      roll,
+      roll: (expr, mode = "") => roll(expr, mode, die),
       die,
       dice: (...more) => void faces.push(...more),
       commit: (deed) => {
@@ -161,7 +144,7 @@ export function libraryOf(files: ReadonlyMap<string, string>) {
         let act = start;
         for (let step = 0; step < 100; step++) {
           const next = needs(act, scene).find((need) => need.from === "dice");
-          if (next) act = fill(act, next.at, { [next.what]: roll(next.expr ?? "", next.mode) });
+          if (next) act = fill(act, next.at, { [next.what]: t.roll(next.expr ?? "", next.mode) });
           else {
             const deed = advance(act, scene, 0);
             t.commit(deed);

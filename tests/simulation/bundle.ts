@@ -6,6 +6,18 @@ import { unbuilt } from "../../tools/unbuilt.mjs";
 
 const ROOT = resolve(import.meta.dirname, "../..");
 
+/** A disk that keeps nothing: the table's memory is all that a run needs. */
+export const NO_DISK = `
+const file = { writeFile: async () => {}, appendFile: async () => {}, datasync: async () => {}, sync: async () => {}, close: async () => {} };
+export const mkdir = async () => {};
+export const readdir = async () => [];
+export const stat = async () => { throw Object.assign(new Error("no file"), { code: "ENOENT" }); };
+export const open = async () => file;
+export const rename = async () => {};
+export const rm = async () => {};
+export const readFile = async () => { throw Object.assign(new Error("no file"), { code: "ENOENT" }); };
+`;
+
 /** Puts other code in the place of modules, by the end of their path. */
 function standIns(code: Readonly<Record<string, string>>): Plugin {
   const MARK = "\0stand-in:";

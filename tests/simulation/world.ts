@@ -6,9 +6,9 @@ import type { Gifts } from "../../server/gifts";
 import type { Listener } from "../../server/relay";
 import type { CharacterRecord } from "../../src/character/types";
 import type { BusMessage, LinkState, MessageHandler } from "../../src/core/bus/types";
-import { mulberry } from "../../src/core/geo";
-import { bundle } from "./bundle";
+import { bundle, NO_DISK } from "./bundle";
 import { databaseOf } from "./database";
+import { type Chance, chanceOf, makeClock, START } from "./time";
 
 type Window = typeof import("./window");
 
@@ -35,18 +35,6 @@ const GLOBALS = [
   "getComputedStyle",
 ] as const;
 
-/** A disk that keeps nothing: the table's memory is all that a run needs. */
-const NO_DISK = `
-const file = { writeFile: async () => {}, sync: async () => {}, close: async () => {} };
-export const mkdir = async () => {};
-export const readdir = async () => [];
-export const stat = async () => { throw Object.assign(new Error("no file"), { code: "ENOENT" }); };
-export const open = async () => file;
-export const rename = async () => {};
-export const rm = async () => {};
-export const readFile = async () => { throw Object.assign(new Error("no file"), { code: "ENOENT" }); };
-`;
-
 const openWindow = await bundle<Window>("tests/simulation/window.ts", GLOBALS, {
   "core/bus/bus": "export const createBus = () => globalThis.bus;",
   "player/pack/arrival": "export const showArrival = () => {};",
@@ -57,61 +45,6 @@ const { openCharacters } = (await bundle<typeof import("../../server/characters"
   {},
 );
 const { openGifts } = (await bundle<typeof import("../../server/gifts")>("server/gifts.ts", [], disk))({});
-
-// ---------------------------------------------------------------- time and chance
-
-export interface Chance {
-  (): number; // from 0 up to 1
-  below: (n: number) => number;
-  of: <Item>(list: readonly Item[]) => Item;
-  is: (share: number) => boolean;
-}
-
-function chanceOf(seed: number): Chance {
-  const next = mulberry(seed);
-  const below = (n: number) => Math.floor(next() * n);
-  return Object.assign(next, {
-    below,
-    of: <Item>(list: readonly Item[]) => list[below(list.length)]!,
-    is: (share: number) => next() < share,
-  });
-}
-
-interface Event {
-  at: number;
-  run: () => unknown;
-}
-
-const START = Date.UTC(2027, 0, 1);
-
-function makeClock() {
-  let now = START;
-  const events: Event[] = []; // the next is the last
-  const settled = () => new Promise<void>((done) => process.nextTick(done)); // after all that is ready to run
-  return {
-    now: () => now,
-    after(ms: number, run: () => unknown): () => void {
-      const event = { at: now + ms, run };
-      let i = events.length;
-      while (i > 0 && events[i - 1]!.at <= event.at) i--;
-      events.splice(i, 0, event);
-      return () => {
-        event.run = () => {};
-      };
-    },
-    async pass(ms: number): Promise<void> {
-      const until = now + ms;
-      await settled();
-      while (events.length && events.at(-1)!.at <= until) {
-        const event = events.pop()!;
-        now = event.at;
-        event.run();
-        await settled();
-      }
-      now = until;
-    },
-  };
-}
 
 // ---------------------------------------------------------------- phones
 

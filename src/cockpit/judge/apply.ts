@@ -89,7 +89,7 @@ function refusal({ id, charId, opt, state }: Act, reason: string): MessageOf<"ac
 /** Asks a target's player; the prompt's id, or null when nothing went out. */
 function askPlayer(act: Act, at: number, need: Need, draft: Draft, now: number): string | null {
   const target = act.targets[at]!;
-  const waiting = { id: act.id, at };
+  const waiting = { id: act.id, at, what: need.what };
   if (need.what === "reacted") {
     // One reaction answers all darts of a volley.
     if (act.targets.some((one) => one !== target && one.id === target.id && one.asked)) return null;

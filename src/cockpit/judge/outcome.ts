@@ -88,8 +88,12 @@ function isFailed(
 ): boolean | null {
   if (word !== undefined || !mini) return word ?? null;
   if (save.ability && saveMode({ saver: mini, ability: save.ability }).autoFail) return true;
-  return rolled ? rolled.total - 2 * wearinessOf(mini, scene) < (save.dc ?? 0) : null;
+  return rolled ? !passes(rolled.total, save.dc, mini, scene) : null;
 }
+
+/** Whether a saving throw's total is enough. Exhaustion counts here, since no sheet has it in its bonus. */
+export const passes = (total: number, dc = 0, mini: Mini, scene: Scene): boolean =>
+  total - 2 * wearinessOf(mini, scene) >= dc;
 
 /** Whether this target fails the option's own save, or the save that a hit asks for. */
 export function failedBy(act: Act, target: ActTarget, scene: Scene): boolean | null {

@@ -52,6 +52,7 @@ export function walk(o: Walk, scene: Scene, now: number): Deed | string {
   const start = anchorOf(mini);
   draft.fight({ turn: moveCostFt(turn, cost).turn });
   draft.move(mini.id, end);
+  draft.say(`${mini.name} moves ${cost} ft.`);
   for (const { id, gx, gy } of dragged) {
     draft.move(id, { gx: gx + to.anchor.x - start.x, gy: gy + to.anchor.y - start.y });
   }

@@ -7,6 +7,7 @@ import type { CharacterRecord } from "../../character/types";
 import type { ItemGrant } from "../../core/bus/types";
 import { PACKAGED_START } from "../../core/settings";
 import { bus, char, fire, MODE_KEY, onBus, type PlayerMode, playerMode } from "./app";
+import { lookAgain } from "./derived";
 import { readKey, writeKey } from "./device";
 import { revisionOf } from "./save/ledger";
 import { catchUp, expectRevision, loseBase } from "./save/refresh";
@@ -33,6 +34,7 @@ export { holdSaves, isReadOnly, markReadOnly, type SaveLifecycle } from "./save/
 
 /** Notes an edit where it survives a reload; false when this page may not save the sheet. */
 function noteEdit(): boolean {
+  lookAgain();
   const life = open();
   if (!life || isReadOnly(life.record.id)) return false;
   life.edited = true;

@@ -1,4 +1,5 @@
 // Adding and editing an attack row. Both sheets change the open character as the player goes; Back keeps what was done.
+import { edit } from "../app/edit";
 import "/styles/pack.css";
 import { fmtMod, foldSearch, loadWeapons } from "../../catalogue/data";
 import { packMark } from "../../catalogue/packs";
@@ -11,10 +12,9 @@ import { drawing, ICONS, icon } from "../../core/icons";
 import { fillList } from "../../core/longlist";
 import { computeAttack } from "../../rules/attack";
 import type { Sheet } from "../../rules/types";
-import { char } from "../app/app";
 import { sheet, sheetBack, toast } from "../app/sheets";
 import { packWeapon, payToggle, priceWords } from "../pack/buy";
-import { commit, markChip } from "../play/frame";
+import { markChip } from "../play/frame";
 import { weaponFromItem } from "./weaponrow";
 import { damageText } from "./weapons/words";
 
@@ -27,9 +27,9 @@ ICONS.fist = drawing(
 
 /** Puts a row at the end of the open character's attacks. */
 function addRow(row: WeaponRow): void {
-  if (!char) return;
-  char.weapons = [...(char.weapons ?? []), row];
-  commit();
+  edit((c) => {
+    c.weapons = [...(c.weapons ?? []), row];
+  });
 }
 
 // ---------------------------------------------------------------- the list
@@ -169,8 +169,7 @@ export function weaponEditor(s: Sheet, row: WeaponRow, onChange: () => void, isN
     const shown = el("p");
     shown.setAttribute("role", "status");
     const change = (how: (w: WeaponRow) => void) => {
-      how(row);
-      commit();
+      edit(() => how(row), s);
       shown.replaceChildren(...liveWords(s, row));
       onChange();
     };
@@ -249,8 +248,9 @@ export function weaponEditor(s: Sheet, row: WeaponRow, onChange: () => void, isN
     );
 
     const remove = () => {
-      if (char?.weapons?.includes(row)) char.weapons = char.weapons.filter((one) => one !== row);
-      commit();
+      edit((c) => {
+        c.weapons = c.weapons.filter((one) => one !== row);
+      });
       sheetBack();
       onChange();
       toast("removed");
