@@ -3,7 +3,7 @@
 import { bookName, editionLabel, editionOf, loadPackageInfo, pickerNote, showUA, uaCount } from "../../catalogue/data";
 import type { CatalogueRow, ClassRow, FeatRow, SkillId, SubclassRow } from "../../catalogue/rows";
 import { totalLevel } from "../../character/charmodel";
-import type { CharacterRecord, StoredStamp } from "../../character/types";
+import type { StoredStamp } from "../../character/types";
 import { button, card, hint } from "../../core/elements";
 import { findSubclass } from "../../rules/classes";
 import { skillName, titleWords } from "../../rules/grants";
@@ -14,8 +14,9 @@ import { isStyleFeat, styleFeatClass, styleKey } from "../../rules/styles";
 import { own, styleSourceLabel, subclassEdition, subclassLevel, subraceRequired } from "../../rules/tables";
 import type { RulesRefs, Sheet } from "../../rules/types";
 import { char } from "../app/app";
+import { edit } from "../app/edit";
 import { confirmSheet } from "../app/sheets";
-import { chooserRow, commit, noteOpen } from "../play/frame";
+import { chooserRow } from "../play/frame";
 import { backgroundDetail, classDetail, raceDetail, subclassDetail, subraceDetail } from "./details";
 import { dropStartGear } from "./gear";
 import { browsePicker } from "./picker";
@@ -43,13 +44,6 @@ function pickWords(name: string, row: CatalogueRow | null): string {
   return name && row ? `${name}  ·  ${editionLabel(editionOf(row))} ${row.source ?? ""}`.trimEnd() : name;
 }
 
-/** Changes the open character by a pick, and reports it. */
-function edit(change: (c: CharacterRecord) => void): void {
-  if (!char) return;
-  change(char);
-  commit();
-}
-
 // ---------------------------------------------------------------- species
 
 /** The row for the species. */
@@ -70,7 +64,7 @@ export function raceRow(refs: RulesRefs, s: Sheet): HTMLElement {
           row.subraces?.length && counted(row.subraces.length, "subrace"),
         ),
       detail: raceDetail,
-      onPick: (row) => edit((c) => takeRace(c, row)),
+      onPick: (row) => void edit((c) => takeRace(c, row), s),
     });
   const { race } = s.char;
   return chooserRow("Race", pickWords(race, s.race) || "choose a race / species…", open, null, !race);
@@ -102,12 +96,12 @@ export function subraceRow(_refs: RulesRefs, s: Sheet): HTMLElement {
       value: s.char.subrace,
       meta: (row) => dotted(row.ability, row.darkvision && `darkvision ${row.darkvision}`),
       detail: subraceDetail,
-      onPick: (row) => edit((c) => takeSubrace(c, row)),
+      onPick: (row) => void edit((c) => takeSubrace(c, row), s),
     });
 
   const { subrace } = s.char;
   const unset = isRequired ? `choose one of ${listed}…` : `none (optional) · ${counted(listed, "variant")}…`;
-  const none = button("None", () => edit((c) => takeSubrace(c, null)));
+  const none = button("None", () => edit((c) => takeSubrace(c, null), s));
   none.title = `a plain ${name}, without a variant`;
   return chooserRow(title, subrace || unset, open, !isRequired && subrace ? none : null, isRequired && !subrace);
 }
@@ -145,15 +139,13 @@ function classMeta(row: ClassRow): string {
 }
 
 async function pickClass(s: Sheet, row: ClassRow): Promise<void> {
-  const isStillOpen = noteOpen();
   const isAnother = s.char.cls !== row.name;
   const keep = isAnother ? classChangeKeeps(s.char, row) : [];
   if (isAnother && !(await agreesToLose(s, row, keep))) return;
-  if (!isStillOpen()) return;
   edit((c) => {
     takeClass(c, row, s.spellClassKeys, keep);
     if (isAnother && c.startGear && !c.build?.done) dropStartGear();
-  });
+  }, s);
 }
 
 /** Asks before another class ends what was chosen for the old one; nothing to lose is no question. */
@@ -226,7 +218,7 @@ function firstClass(s: Sheet, def: ClassRow): SubclassTarget {
       edit((c) => {
         c.subclass = name;
         stamp(c, "subclass", row);
-      }),
+      }, s),
   };
 }
 
@@ -305,7 +297,7 @@ export function backgroundRow(refs: RulesRefs, s: Sheet): HTMLElement {
           feats?.length && `feat: ${feats.map(featLabel).join(", ")}`,
         ),
       detail: backgroundDetail,
-      onPick: (row) => edit((c) => takeBackground(c, row)),
+      onPick: (row) => void edit((c) => takeBackground(c, row), s),
     });
   const { background } = s.char;
   return chooserRow("Background", pickWords(background, s.bg) || "choose a background…", open, null, !background);
