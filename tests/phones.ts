@@ -97,7 +97,6 @@ export interface Dm {
   give: (gift: GiftRequest) => Promise<void>;
   /** Hands a character to the phone of that player, or to nobody. */
   assign: (id: string, player: string | null) => Promise<void>;
-  give: (gift: GiftRequest) => Promise<void>;
 }
 
 let dms = 0; // a table outlives a flow, and each flow's DM is somebody else to it
