@@ -13,6 +13,8 @@ import { buildSheet, loadRefs } from "../../src/rules/sheet";
 const { browsePicker } = await import("../../src/player/guide/picker");
 const { chooseSpells, spellPool } = await import("../../src/player/guide/spellchooser");
 const origin = await import("../../src/player/guide/origin");
+const { paintFeatStep } = await import("../../src/player/guide/feats");
+const { paintSpellStep } = await import("../../src/player/guide/spells");
 const refs = await loadRefs();
 
 /** Opens a new character that has got this far. */
@@ -45,10 +47,15 @@ ROOMS.set("character", async () =>
     draw(s) {
       const step = (...content: (HTMLElement | null)[]) =>
         card(null, ...content.filter((one): one is HTMLElement => !!one));
+      const [feats, spells] = [card("Feats"), card("Spells")];
+      paintFeatStep(feats, refs, s);
+      paintSpellStep(spells, s);
       return [
         step(origin.raceRow(refs, s), s.race?.subraces?.length ? origin.subraceRow(refs, s) : null),
         step(origin.classRow(refs, s), origin.subclassRow(s), origin.multiclassNote(s)),
         step(origin.backgroundRow(refs, s)),
+        ...(s.featStepNeeded ? [feats] : []),
+        spells,
       ];
     },
   }),
