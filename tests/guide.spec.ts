@@ -270,6 +270,35 @@ test("a feat's spells are chosen beside those of the class", async ({ open }) =>
   });
 });
 
+test("a grant offers what it allows, and the Warlock's book is filled beside the class's lists", async ({ open }) => {
+  const page = await building(open, {
+    ...wizard,
+    cls: "Warlock",
+    feats: ["Fey Touched"],
+    choices: { "class:optfeat:warlock:ei": ["Pact of the Tome"] },
+  });
+  await expect(card(page, "Fey Touched").locator(".badge")).toHaveText("Misty Step (1/long rest)");
+  await tap(page, "Choose… An Enchantment or Divination 1st-level spell");
+  await expect(dialog(page, "Fey Touched: Enchantment or Divination 1st-level spell")).toContainText("1/long rest.");
+  await expect(line(page, "Shield")).toHaveCount(0);
+  await tap(page, "Choose Sleep");
+  await tap(page, "Done");
+  await tap(page, "Choose… 3 cantrips");
+  for (const name of ["Mage Hand", "Guidance", "Fire Bolt"]) await tap(page, `Choose ${name}`);
+  await tap(page, "Done");
+  await expect(block(page, "3 cantrips").locator(".badge")).toHaveText(["Mage Hand", "Guidance", "Fire Bolt"]);
+  await tap(page, "Choose… 2 1st-level ritual spells");
+  await tap(page, "Choose Alarm");
+  await tap(page, "Close");
+  await block(page, "Cantrips").last().getByRole("button").tap();
+  await tap(page, "Choose Mage Hand");
+  await expect(toast(page)).toHaveText("Mage Hand is already yours from Book of Shadows - choose another");
+  expect(await openCharacter(page)).toMatchObject({
+    featSpells: { "Fey Touched": { picks: { 1: ["Sleep"] } } },
+    tomeSpells: { picks: { 0: ["Mage Hand", "Guidance", "Fire Bolt"], 1: ["Alarm"] } },
+  });
+});
+
 test("a feat taken on the sheet asks for its increase at once", async ({ open }) => {
   const page = await building(open, { ...wizard, race: "Orc", cls: "Fighter", level: 4, base: { ...scores, str: 15 } });
   await page.evaluate(() => kit.takeFeat());

@@ -61,7 +61,8 @@ const NEAR_END = 200; // px
 export function chooseSpells(o: SpellChooserOptions): void {
   const { need, target, poolFor, ed = "classic" } = o;
   let printing: EditionMode = ed;
-  let pool: readonly SpellRow[] = [];
+  let pools: Readonly<Record<EditionMode, readonly SpellRow[]>> | null = null; // by printing
+  let pool: readonly SpellRow[] = o.pool ?? [];
   let known: ReadonlyMap<string, SpellRow> = new Map(); // every spell, for names that the pool lacks
   let level: number | null = null; // null for every level
   let query = "";
@@ -88,16 +89,14 @@ export function chooseSpells(o: SpellChooserOptions): void {
     printing = mode;
     renewPool();
   });
-  const relabel = () =>
-    poolFor &&
-    filter.relabel({
-      classic: poolFor("classic").length,
-      one: poolFor("one").length,
-      all: poolFor("all").length,
-    });
+  const readPools = () => {
+    if (!poolFor) return;
+    pools = { classic: poolFor("classic"), one: poolFor("one"), all: poolFor("all") };
+    filter.relabel({ classic: pools.classic.length, one: pools.one.length, all: pools.all.length });
+  };
   const switchUA = check("show UA spells", showUA(), (isOn) => {
     setShowUA(isOn);
-    relabel();
+    readPools();
     renewPool();
   });
   const levels = el("div");
@@ -142,7 +141,7 @@ export function chooseSpells(o: SpellChooserOptions): void {
   };
 
   const renewPool = () => {
-    pool = poolFor?.(printing) ?? o.pool ?? [];
+    pool = pools?.[printing] ?? pool;
     const present = [...new Set(pool.map((spell) => spell.level ?? 0))].sort((a, b) => a - b);
     if (level !== null && !present.includes(level)) level = null;
     const words = (one: number) => (one ? (SPELL_ORD[one] ?? `${one}th`) : "Cantrip");
@@ -204,7 +203,7 @@ export function chooseSpells(o: SpellChooserOptions): void {
     return line;
   };
 
-  relabel();
+  readPools();
   renewPool();
   const sift = h("div", { class: "sift" }, [filter.node, switchUA]);
   const foot = h("nav", { class: "foot" }, [done]);
