@@ -161,11 +161,12 @@ async function pick(page: Page, label: string, name: string, printing?: "2014" |
 }
 
 test("species, class and background are picked, and the printing follows", async ({ open }) => {
-  const page = await building(open);
+  const page = await building(open, { raceSpells: { picks: { 0: ["Light"] } } });
   await expect(row(page, "Race")).toHaveText("choose a race / species…");
   await pick(page, "Race", "Elf");
   await expect(row(page, "Race")).toHaveText("Elf  ·  2024 SRD52");
   await expect(row(page, "Lineage")).toHaveText("choose one of 3…");
+  expect(await openCharacter(page)).not.toHaveProperty("raceSpells"); // the new species would take them for its own
   await pick(page, "Lineage", "Wood Elf Lineage");
   await pick(page, "Background", "Sage");
   await pick(page, "Class", "Fighter", "2014");
@@ -345,6 +346,8 @@ test("in a mix each class fills its own lists, from the first tap on", async ({ 
   await expect(page.getByText("Highest slot level right now: 2.")).toBeVisible();
   await expect(block(page, "Cleric 1 · Cantrips")).toContainText("2 / 3");
   await tap(page, "Choose… Wizard 3 · Cantrips");
+  await tap(page, "Choose Light");
+  await expect(toast(page)).toHaveText("Light is already yours from Cleric - choose another");
   await tap(page, "Choose Fire Bolt");
   await tap(page, "Close"); // leaving in another way than by Done keeps the pick
   await expect(block(page, "Wizard 3 · Cantrips").locator(".badge")).toHaveText(["Fire Bolt"]);
@@ -355,4 +358,11 @@ test("in a mix each class fills its own lists, from the first tap on", async ({ 
       byClass: { cleric: { cantrips: ["Light", "Guidance"] }, wizard: { cantrips: ["Fire Bolt"] } },
     },
   });
+
+  // Another first class ends the old one's spells, and those alone.
+  await pick(page, "Class", "Fighter");
+  await expect(dialog(page, "Change class to Fighter?")).toContainText("It clears 3 spells chosen for the old class.");
+  await tap(page, "Change class");
+  await expect(row(page, "Class")).toContainText("Fighter");
+  expect((await openCharacter(page))?.spells).toMatchObject({ cantrips: ["Fire Bolt"], prepared: [] });
 });

@@ -1,5 +1,5 @@
 // The Spells step: each casting class fills its own lists.
-import { editionLabel, loadSpells, SPELL_ORD } from "../../catalogue/data";
+import { bareSpellName, editionLabel, loadSpells, SPELL_ORD } from "../../catalogue/data";
 import { bucketOf, syncFlatFromBuckets } from "../../character/spellstore";
 import type { CharacterRecord, SpellListName } from "../../character/types";
 import { card, el, h, hint } from "../../core/elements";
@@ -9,14 +9,13 @@ import { prepChangeWords } from "../../rules/spellcasting";
 import { grantSourceNames } from "../../rules/tables";
 import type { CastingClass, GrantOption, Sheet, SheetCasting } from "../../rules/types";
 import { char } from "../app/app";
-import { edit, noteOpen } from "../app/edit";
-import { saveNow } from "../app/save";
+import { edit } from "../app/edit";
 import { multiclassCastingLines } from "../play/castinglines";
 import { choiceStep } from "../play/frame";
 import { syncSpellOwners } from "../play/spellsummary";
 import { bonusCantripCard, bonusCantripFor, heldSpellLabels, tomeCard } from "./grantspells";
 import { spellBlock } from "./spellblock";
-import { chooseSpells, expandedBySource, type SpellPoolOptions, spellPool } from "./spellchooser";
+import { chooseWhenLoaded, expandedBySource, reported, type SpellPoolOptions, spellPool } from "./spellchooser";
 
 /** Fills the page. */
 export function paintSpellStep(pane: HTMLElement, s: Sheet): void {
@@ -202,37 +201,37 @@ function classLists(
 function listBlock(s: Sheet, entry: SpellList): HTMLElement {
   const { title, list, owner, need, note } = entry;
   const names = owner ? owner.spells[list] : (s.char.spells?.[list] ?? []);
-  return spellBlock({ title, names, need, note, choose: () => void fill(s, entry) });
+  return spellBlock({ title, names, need, note, choose: () => fill(s, entry) });
 }
 
 /** The names themselves, to be changed in place. In a mix they are in the class's own bucket. */
-function namesOf(c: CharacterRecord, { list, owner }: SpellList): string[] {
+function namesOf(c: CharacterRecord, list: SpellListName, owner: CastingClass | null): string[] {
   const lists = owner ? bucketOf(c.spells, owner.key) : c.spells;
   if (!lists) return [];
   if (!Array.isArray(lists[list])) lists[list] = [];
   return lists[list];
 }
 
-/** Opens the chooser on a list, unless another character is open by the time the spells are there. */
-async function fill(s: Sheet, entry: SpellList): Promise<void> {
-  const isSame = noteOpen();
-  const all = await loadSpells();
-  if (!isSame()) return;
-  const { title, list, owner, need, note, pool } = entry;
-  if (owner) syncSpellOwners(s); // the lists of one class are empty on an older record
+function fill(s: Sheet, { title, list, owner, need, note, pool }: SpellList): void {
   const ed = s.char.edition ?? "classic";
-  chooseSpells({
-    title,
-    need,
-    note,
-    ed,
-    target: () => (char ? namesOf(char, entry) : []),
-    held: heldSpellLabels(s, false),
-    poolFor: (edMode) => spellPool(all, { ed, edMode, ...pool() }),
-    onChange: () =>
-      void edit((c) => {
-        if (owner) syncFlatFromBuckets(c.spells, list, s.spellClassKeys);
-      }, s),
-    onDone: () => void saveNow(),
+  const held = heldSpellLabels(s, false);
+  // One list keeps a name for one class only: the later of two would lose its pick.
+  for (const other of owner ? s.castingClasses : [])
+    if (other.key !== owner?.key) for (const name of other.spells[list]) held.set(bareSpellName(name), other.name);
+  const settle = () => {
+    if (owner && char) syncFlatFromBuckets(char.spells, list, s.spellClassKeys);
+  };
+  void chooseWhenLoaded((all) => {
+    if (owner) syncSpellOwners(s); // the lists of one class are empty on an older record
+    return {
+      title,
+      need,
+      note,
+      ed,
+      target: () => (char ? namesOf(char, list, owner) : []),
+      held,
+      poolFor: (edMode) => spellPool(all, { ed, edMode, ...pool() }),
+      ...reported(settle),
+    };
   });
 }
