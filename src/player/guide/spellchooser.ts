@@ -83,7 +83,7 @@ export function chooseSpells(o: SpellChooserOptions): void {
   const refreshHead = () => {
     const count = target().length;
     tally.textContent = `${count} of ${need} chosen · ${shown}`;
-    tally.classList.toggle("warn", count > need);
+    tally.className = count > need ? "tally hint warn" : "tally";
     done.textContent = count < need ? `Done (${need - count} still to pick)` : "Done";
     done.classList.toggle("wiz-next", count === need);
   };

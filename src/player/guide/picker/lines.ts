@@ -52,7 +52,9 @@ export function pickLine(
     tick.ariaLabel = word;
     tick.ariaPressed = `${isChosen}`;
     tick.classList.toggle("barred", isBarred);
-    words.replaceChildren(el("span", "name", name), ...badges, ...(about ? [el("span", "src", about)] : []));
+    words.replaceChildren(el("span", "name", name));
+    for (const one of badges) words.append(el("wbr"), one); // a line breaks there before it breaks a name
+    if (about) words.append(el("span", "src", about));
     act.textContent = word;
     act.classList.toggle("primary", !isBarred);
     act.classList.toggle("unset", isBarred);
