@@ -136,7 +136,7 @@ export function loadEnc(): void {
   enc = normEnc(loadJson("jwp_encounter"));
 }
 
-/** Stores the fight and draws the tracker again. For edits of a character there is `edit` in app/edit. */
+/** Stores the fight and draws the tracker again. For edits of a character there is the `commit` of play/frame. */
 export function commit(): void {
   writeKey("jwp_encounter", JSON.stringify(enc)); // a full device still runs the fight, until the page closes
   const joined = fresh;
