@@ -250,6 +250,18 @@ test("a species' feat is chosen with all that it asks for, and another one takes
   });
 });
 
+test("a feat of one's choice is answered by one that is held, and open again without it", async ({ open }) => {
+  const page = await building(open, { ...wizard, race: "Orc", feats: ["Origin feat of your choice", "Alert"] });
+  const grant = card(page, "Your feat grant: an Origin feat of your choice");
+  await grant.getByRole("button", { name: "Alert" }).tap();
+  await expect(grant).toContainText("Chosen: Alert");
+  await tap(page, "Remove Alert");
+  await grant.getByRole("button", { name: "Choose an Origin feat" }).tap();
+  await tap(page, "Take Savage Attacker");
+  await expect(grant).toContainText("Chosen: Savage Attacker");
+  expect((await openCharacter(page))?.feats).toEqual(["Origin feat of your choice", "Savage Attacker"]);
+});
+
 test("a feat's spells are chosen beside those of the class", async ({ open }) => {
   const spells = { cantrips: ["Light"], known: [], prepared: [], book: [], swaps: 0 };
   const page = await building(open, { ...wizard, spells });
