@@ -11,8 +11,8 @@ import { EXPERTISE_ID } from "../../rules/expertise";
 import { allSkills } from "../../rules/grants";
 import { buildSheet, RACE_FEAT_ID, raceGrantFeat } from "../../rules/sheet";
 import { own } from "../../rules/tables";
-import type { AbilityChoice, AbilityChoiceSpec, ChoiceRecord, RulesRefs, Sheet } from "../../rules/types";
-import { addFeat } from "./picks";
+import type { AbilityChoiceSpec, ChoiceRecord, RulesRefs, Sheet } from "../../rules/types";
+import { addFeat, placeIncrease } from "./picks";
 
 // ---------------------------------------------------------------- four ways of setting the scores
 
@@ -102,19 +102,6 @@ export function isBadScore(typed: string, min: number, max: number): boolean {
 
 // ---------------------------------------------------------------- increases
 
-/** Stores one source's increase at its place. */
-export function placeIncrease(
-  c: CharacterRecord,
-  source: AbilityChoice["source"],
-  at: number,
-  pick: AbilityPick,
-): void {
-  const picks = [...(own(c.abilityPicks, source) ?? [])];
-  for (let i = picks.length; i < at; i++) picks.push({}); // a record has no gaps
-  picks[at] = pick;
-  c.abilityPicks = { ...c.abilityPicks, [source]: picks };
-}
-
 /** Whether an increase of +2 and +1, or of +1 three times, stands as the rules have it. Until then it adds nothing. */
 export function isPlaced(spec: AbilityChoiceSpec, pick: AbilityPick): boolean {
   const placed = Object.entries(pick);
@@ -134,7 +121,7 @@ export function suggestBonuses(
       const ranked = order.filter((abil) => spec.from.includes(abil));
       const amounts = spec.kind === "pick" ? Array<number>(spec.count).fill(spec.amount || 1) : [2, 1];
       if (!amounts.length || ranked.length < amounts.length) continue;
-      placeIncrease(c, source, at, Object.fromEntries(amounts.map((by, i) => [ranked[i], by])));
+      placeIncrease(c, { source }, new Map([[at, Object.fromEntries(amounts.map((by, i) => [ranked[i], by]))]]));
     }
   }
 }
