@@ -39,7 +39,7 @@ function ask(refs: RulesRefs, s: Sheet): void {
   const picks = [c.race, c.cls, c.background].filter(Boolean).length;
   const lost = [...counted(spellCount(c, spellClassKeys), "spell"), ...counted(c.skills.length, "class skill")];
   const roll = () => randomBuild(refs, s);
-  if (!picks && !lost.length) return roll();
+  if (!picks && !lost.length) return void roll();
   const what =
     picks === 3 ? "all three" : picks ? `your ${counted(picks, "existing choice")}` : "race, class and background";
   const text = lost.length ? `A new class also clears ${lost.join(" and ")}.` : "";
