@@ -186,6 +186,8 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
     fetch: app.fetch,
     serverOptions: { requestTimeout: ARRIVAL_MS },
   }) as Server;
+  // A browser silently repeats a request whose connection breaks when that connection was used before.
+  if (hook) server.maxRequestsPerSocket = 1;
   const port = await listen(server, options.port, host);
   return {
     port,

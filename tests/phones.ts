@@ -16,7 +16,7 @@ export const PLAYER = "/sheet.html";
 /** The app as players get it. */
 export const APP = "/";
 
-type PhoneOptions = OpenOptions & { at?: typeof PLAYER | typeof APP };
+type PhoneOptions = OpenOptions & { at?: typeof PLAYER | typeof APP | "/kit.html" };
 
 /** Whoever wonders what is open asks the app itself. */
 export const openCharacter = (page: Page): Promise<CharacterRecord | null> =>
@@ -94,9 +94,9 @@ export async function playAtTable(open: Open, table: Table, hero: CharacterRecor
 
 export interface Dm {
   say: (msg: BusMessage) => Promise<void>;
+  give: (gift: GiftRequest) => Promise<void>;
   /** Hands a character to the phone of that player, or to nobody. */
   assign: (id: string, player: string | null) => Promise<void>;
-  give: (gift: GiftRequest) => Promise<void>;
 }
 
 let dms = 0; // a table outlives a flow, and each flow's DM is somebody else to it
