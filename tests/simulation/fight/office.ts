@@ -160,7 +160,7 @@ export async function openOffice(seed: number, log?: string[]): Promise<Office> 
         if (!listener) return { status: 400, body: {} };
         const refused: { at: number; error: string }[] = [];
         for (const [at, { msg, read }] of (msgs ?? [single as { msg: BusMessage; read: number }]).entries()) {
-          if (log) note(`  ${guest.device} posts ${JSON.stringify(msg).slice(0, 160)}`);
+          if (log) note(`  ${guest.device} posts ${JSON.stringify(msg).slice(0, 900)}`);
           const taken = await post.take(listener, msg, read);
           if (taken.refused !== null) refused.push({ at, error: taken.refused });
           if (taken.refused !== null) note(`  refused: ${taken.refused}`);
