@@ -1,20 +1,27 @@
-// The table's data over HTTP: the bus, the session document, the characters, the uploads and the packs.
-import type { HttpBindings } from "@hono/node-server";
+// The table's data over HTTP. What stands here are the bus and the session document; the rest is in api/.
 import { RESPONSE_ALREADY_SENT } from "@hono/node-server/utils/response";
-import { type Context, Hono, type MiddlewareHandler } from "hono";
-import { bodyLimit } from "hono/body-limit";
+import { type Context, Hono } from "hono";
 import { csrf } from "hono/csrf";
 import { record, text } from "../src/core/board/read";
 import { isMessage } from "../src/core/bus/messages";
 import type { BusMessage } from "../src/core/bus/types";
-import type { Characters, Refused } from "./characters";
+import { type Ask, type Env, fieldsOf, forDm, json, upTo } from "./api/answers";
+import { addCharacters } from "./api/characters";
+import { addPictures } from "./api/pictures";
+import { addStory } from "./api/story";
+import type { Campaign } from "./campaign";
+import type { Characters } from "./characters";
+import type { Gifts } from "./gifts";
+import type { Handouts } from "./handouts";
 import type { Guest } from "./keys";
 import type { Packs } from "./packs";
 import type { People } from "./people";
 import type { Post } from "./post";
+import type { Recording } from "./recording";
 import type { Relay } from "./relay";
 import type { Session } from "./session";
 import type { Uploads } from "./uploads";
+import type { WorldMap } from "./worldmap";
 
 /** Everything that the table keeps. */
 export interface Table {
@@ -25,12 +32,12 @@ export interface Table {
   uploads: Uploads;
   packs: Packs;
   people: People;
+  gifts: Gifts;
+  campaign: Campaign;
+  handouts: Handouts;
+  recording: Recording;
+  worldMap: WorldMap;
 }
-
-type Env = { Bindings: HttpBindings; Variables: { guest: Guest } };
-type Ask = Context<Env>;
-
-const MB = 1024 * 1024;
 
 /** Messages of one post. */
 const MESSAGES_MAX = 500;
@@ -42,20 +49,6 @@ const KEY_REQUIRED = "key required: open the table again with the DM's current l
 
 /** A 403 for a character would read as "another player's", so there an unknown key gets a 401. */
 const OF_CHARACTERS = /^\/api\/(characters|claim-character)$/;
-
-const json = (body: BodyInit, status = 200) =>
-  new Response(body, { status, headers: { "Content-Type": "application/json", "Cache-Control": "no-store" } });
-
-const refusal = (c: Ask, { status, code, error }: Refused) => c.json({ ok: false, code, error }, status);
-
-/** The body's fields; none when it is no JSON. */
-const fieldsOf = async (c: Ask) => record(await c.req.json().catch(() => null));
-
-const upTo = (megabytes: number) =>
-  bodyLimit({ maxSize: megabytes * MB, onError: (c) => c.json({ error: "this is too large for the table" }, 413) });
-
-const forDm: MiddlewareHandler<Env> = async (c, next) =>
-  c.var.guest.role === "dm" ? next() : c.json({ error: "only the DM can do that" }, 403);
 
 /**
  * Refuses what another site's page sends with this browser's pass. The cookie alone does not: to it, every port of this
@@ -72,7 +65,7 @@ const readMark = (c: Ask) => {
 };
 
 export function tableApi(table: Table, guestOf: (c: Context) => Guest | null): Hono<Env> {
-  const { relay, post, session, characters, uploads, packs, people } = table;
+  const { relay, post, session, people } = table;
   const api = new Hono<Env>();
 
   api.use("/api/*", async (c, next) => {
@@ -152,84 +145,8 @@ export function tableApi(table: Table, guestOf: (c: Context) => Guest | null): H
     return json(answer, status);
   });
 
-  // ---- characters and who plays them
-
-  api.get("/api/characters", async (c) => {
-    const id = c.req.query("id");
-    const { device, role } = c.var.guest;
-    if (id === undefined) return c.json(characters.list(device, role === "dm"));
-    const found = await characters.read(id, role === "dm" ? null : device);
-    return found.ok ? json(found.body) : refusal(c, found);
-  });
-
-  api.post("/api/characters", upTo(4), async (c) => {
-    const { id, data, create } = await fieldsOf(c);
-    const saved = await characters.save(id, data, c.var.guest.device, create === true);
-    if (!saved.ok) return refusal(c, saved);
-    post.tell({ t: "char:saved", id: String(id), rev: saved.rev });
-    return c.json(saved);
-  });
-
-  api.post("/api/claim-character", upTo(1), async (c) => {
-    const claimed = await characters.claim((await fieldsOf(c)).id, c.var.guest.device);
-    return claimed.ok ? c.json(claimed) : refusal(c, claimed);
-  });
-
-  api.post("/api/player-name", upTo(1), async (c) => {
-    const isNamed = await people.rename(c.var.guest.device, (await fieldsOf(c)).name);
-    return isNamed ? c.json({ ok: true }) : c.json({ error: "type a name first" }, 400);
-  });
-
-  /** The phones at the table, for the DM: their players' names, who is there, and their characters. */
-  api.get("/api/players", forDm, (c) =>
-    c.json({ players: people.list().map((one) => ({ ...one, characters: characters.heldBy(one.device) })) }),
-  );
-
-  /** The DM hands a character to a phone of that list, or with `device` null to whoever claims it. */
-  api.post("/api/assign-character", upTo(1), forDm, async (c) => {
-    const { id, device } = await fieldsOf(c);
-    const to = typeof device === "string" ? device : null;
-    if (to !== null && !people.list().some((one) => one.device === to))
-      return c.json({ error: "this phone is not at the table" }, 404);
-    const given = await characters.assign(id, to);
-    if (!given.ok) return refusal(c, given);
-    const char = String(id);
-    if (given.before !== to) {
-      post.tell({ t: "char:moved", char }, ({ guest }) => guest.device === given.before);
-      post.tell({ t: "char:assigned", char }, ({ guest }) => guest.device === to);
-    }
-    return c.json({ ok: true });
-  });
-
-  // ---- pictures, videos and packs
-
-  api.post("/api/upload", forDm, async (c) => {
-    const { name = "", pack = "", kind = "", probe } = c.req.query();
-    const objection = uploads.objection({ name, pack });
-    if (objection !== null) {
-      c.header("Connection", "close"); // the file may be large: nobody reads it
-      return c.json({ error: objection }, 400);
-    }
-    if (probe === "1") return c.json({ ok: true });
-    const taken = await uploads.take({ name, pack, kind }, c.env.incoming);
-    if (!taken.ok) return c.json({ error: taken.error }, taken.status);
-    post.tell({ t: "assets:updated", path: taken.asset.path });
-    return c.json(taken);
-  });
-
-  api.post("/api/delete-asset", upTo(1), forDm, async (c) => {
-    const { path } = await fieldsOf(c);
-    if (!(await uploads.remove(path))) return c.json({ error: "only uploaded files can be deleted" }, 404);
-    post.tell({ t: "assets:updated", removed: String(path) });
-    return c.json({ ok: true });
-  });
-
-  api.get("/api/packs", async (c) => {
-    const id = c.req.query("id");
-    if (id === undefined) return c.json({ packs: await packs.list() });
-    const pack = await packs.read(id);
-    return pack ? c.json(pack) : c.json({ error: "the table has no such pack" }, 404);
-  });
-
+  addCharacters(api, table);
+  addStory(api, table);
+  addPictures(api, table);
   return api;
 }

@@ -36,7 +36,7 @@ export interface Refused {
   error: string;
 }
 
-type Answer<Gain> = ({ ok: true } & Gain) | Refused;
+export type Answer<Gain> = ({ ok: true } & Gain) | Refused;
 
 export interface Characters {
   /** Those that a device may open or claim; with `isAll`, for the DM, also those of others. */

@@ -54,6 +54,7 @@ interface Known {
 export interface Served {
   at: string;
   folder: string;
+  only?: RegExp; // names of the files that are served; all without it
 }
 
 /** Answers a GET of a path; null when no folder has such a file. */
@@ -155,9 +156,10 @@ export function serveFiles(served: readonly Served[]): FileServer {
     const parts = safeParts(path);
     if (!parts) return null;
     if (path.endsWith("/")) parts.push("index.html");
-    for (const { at, folder } of served) {
+    for (const { at, folder, only } of served) {
       const inside = at ? (parts[0] === at ? parts.slice(1) : []) : parts;
-      const file = inside.length > 0 && (await findFile(folder, inside));
+      const name = inside.at(-1);
+      const file = name !== undefined && (only?.test(name) ?? true) && (await findFile(folder, inside));
       if (file) return serve(file, asked);
     }
     return null;

@@ -43,6 +43,7 @@ const DM_KEY_LENGTH = 16;
 const WRONG_KEYS_ALLOWED = 10;
 const LOCK_MS = 5 * 60_000;
 const ADDRESSES_REMEMBERED = 1000;
+const GUESTS_REMEMBERED = 1000;
 
 const DEVICE_ID = /^[\w-]{22}$/;
 const DEVICE_NAME_LENGTH = 16;
@@ -73,6 +74,8 @@ async function readKeys(folder: string): Promise<KeyFile> {
 export async function openKeys(folder: string, now: () => number = Date.now): Promise<Keys> {
   const { player, dm, secret } = await readKeys(folder);
   const mistakes = new Map<string, { keys: Set<string>; until: number }>();
+
+  const guests = new Map<string, Guest>(); // by their passes, which come with every request
 
   const sign = (device: string, role: TableRole) =>
     createHmac("sha256", secret)
@@ -111,13 +114,17 @@ export async function openKeys(folder: string, now: () => number = Date.now): Pr
       const device = DEVICE_ID.test(shown) ? shown : randomBytes(16).toString("base64url");
       return `${device}.${sign(device, role)}`;
     },
-    guest: (pass) => {
-      const [device = "", proof = ""] = (pass ?? "").split(".");
+    guest: (pass = "") => {
+      const known = guests.get(pass);
+      if (known) return known;
+      const [device = "", proof = ""] = pass.split(".");
       if (!DEVICE_ID.test(device)) return null;
-      for (const role of ["dm", "player"] as const)
-        if (same(proof, sign(device, role)))
-          return { device: digest(device).toString("base64url").slice(0, DEVICE_NAME_LENGTH), role };
-      return null;
+      const role = (["dm", "player"] as const).find((one) => same(proof, sign(device, one)));
+      if (!role) return null;
+      const guest: Guest = { device: digest(device).toString("base64url").slice(0, DEVICE_NAME_LENGTH), role };
+      if (guests.size >= GUESTS_REMEMBERED) guests.clear();
+      guests.set(pass, guest);
+      return guest;
     },
   };
 }

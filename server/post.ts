@@ -9,6 +9,7 @@ import { BOARD_TYPES, subjectOf } from "../src/core/bus/messages";
 import type { BusMessage, MessageType, NoticeFields } from "../src/core/bus/types";
 import type { KeptBoard } from "./board";
 import type { Characters } from "./characters";
+import type { Handouts } from "./handouts";
 import type { Guest } from "./keys";
 import { checkPlayerPost } from "./playerposts";
 import { type Listener, type Relay, SERVER } from "./relay";
@@ -128,7 +129,12 @@ export interface Post {
 
 const DONE = Promise.resolve();
 
-export function openPost(kept: KeptBoard, characters: Characters, pictures: TokenPictures, relay: () => Relay): Post {
+export function openPost(
+  kept: KeptBoard,
+  characters: Characters,
+  { pictures, handouts }: { pictures: TokenPictures; handouts: Handouts },
+  relay: () => Relay,
+): Post {
   const ids = new Set<string>();
   const history: Change[] = [];
   let boards = new Map<string, BusMessage>(); // the whole board as it is now, for each view
@@ -139,8 +145,10 @@ export function openPost(kept: KeptBoard, characters: Characters, pictures: Toke
       characters.holder(charId) === device;
 
   /** Windows with the same view see the same, so that they share one text. */
-  const viewOf = ({ role, device }: Guest): string =>
-    role === "dm" ? "dm" : `player ${secretsOf(kept.board).filter(ownsOf(device)).join("\n")}`;
+  const viewOf = ({ role, device }: Guest, secrets = secretsOf(kept.board)): string => {
+    if (role === "dm") return "dm";
+    return secrets.length > 0 ? `player ${secrets.filter(ownsOf(device)).join("\n")}` : "player ";
+  };
 
   const apply = (msg: BusMessage) => {
     boards = new Map();
@@ -172,7 +180,8 @@ export function openPost(kept: KeptBoard, characters: Characters, pictures: Toke
   const unreadBy = (from: Listener, read: number): Change[] | null => {
     const first = history[0];
     if (first && history.length >= HISTORY_MAX && read < first.n) return null;
-    return history.filter((one) => one.n > read && (one.only ? one.only === from.cid : one.cid !== from.cid));
+    const begin = history.findLastIndex(({ n }) => n <= read) + 1;
+    return history.slice(begin).filter((one) => (one.only ? one.only === from.cid : one.cid !== from.cid));
   };
 
   const note = (change: Change) => {
@@ -204,11 +213,13 @@ export function openPost(kept: KeptBoard, characters: Characters, pictures: Toke
         order: refreshesOrder ? visibleOrder(board, owns) : null,
       };
     };
+    const secrets = secretsOf(board);
     for (const to of relay().listeners()) {
       if (to === from) continue;
-      const view = viewOf(to.guest);
-      const { seen, order } = views.get(view) ?? lookAs(to.guest);
-      views.set(view, { seen, order });
+      const view = viewOf(to.guest, secrets);
+      const look = views.get(view) ?? lookAs(to.guest);
+      views.set(view, look);
+      const { seen, order } = look;
       if (seen) relay().send(to, n, from.cid, seen);
       if (order) relay().send(to, orderN, SERVER, order);
     }
@@ -284,7 +295,7 @@ export function openPost(kept: KeptBoard, characters: Characters, pictures: Toke
       if (CHANGES.has(msg.t)) return taken(takeChange(from, msg, read));
       if (msg.t === "state:req" && kept.isKnown()) relay().catchUp(from);
       else pass(from, msg);
-      return taken();
+      return taken(handouts.hear(msg));
     },
 
     tell: (msg, to = () => true) => relay().tell(SERVER, msg, to),

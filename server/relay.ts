@@ -75,8 +75,17 @@ export const SERVER = "server";
 interface Parcel {
   n: number;
   isKept: boolean;
-  json: readonly Buffer[]; // a RelayEnvelope
-  event: readonly Buffer[]; // the same as an event of a stream
+  json: () => readonly Buffer[]; // a RelayEnvelope
+  event: () => readonly Buffer[]; // the same as an event of a stream
+}
+
+/** Makes something when it is first asked for. */
+function once<Value>(make: () => Value): () => Value {
+  let made: Value | undefined;
+  return () => {
+    made ??= make();
+    return made;
+  };
 }
 
 /** A message that no window may miss that it is for. */
@@ -166,15 +175,15 @@ export function openRelay(wholeBoard: (to: Listener) => BusMessage | null, now: 
     const parcel: Parcel = {
       n,
       isKept: KEPT.has(msg.t),
-      json: join(`${head},"msg":`, text, "}"),
-      event: join(`id: ${n}\ndata: ${head},"msg":`, text, "}\n\n"),
+      json: once(() => join(`${head},"msg":`, text, "}")),
+      event: once(() => join(`id: ${n}\ndata: ${head},"msg":`, text, "}\n\n")),
     };
     parcels.set(msg, parcel);
     return parcel;
   };
 
   const write = (to: Listener, { event }: Parcel) => {
-    for (const piece of event) to.stream?.write(piece);
+    for (const piece of event()) to.stream?.write(piece);
     if (to.stream && to.stream.writableLength > UNREAD_MAX) to.stream.destroy();
   };
 
@@ -306,7 +315,7 @@ export function openRelay(wholeBoard: (to: Listener) => BusMessage | null, now: 
       if (to.wantsBoard) sendBoard(to);
       const batch = to.outbox.slice(0, BATCH);
       to.answered = batch.at(-1)?.n ?? to.answered;
-      const events = batch.flatMap(({ json }, i) => (i ? [COMMA, ...json] : json));
+      const events = batch.flatMap(({ json }, i) => (i ? [COMMA, ...json()] : json()));
       return bodyOf([FIRST, ...events, to.outbox.length > BATCH ? LAST_OF_MORE : LAST]);
     },
 

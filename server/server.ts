@@ -9,20 +9,25 @@ import type { BoardState } from "../src/core/board/types";
 import type { WhoAmI } from "../src/core/bus/types";
 import { tableApi } from "./api";
 import { openBoard } from "./board";
+import { openCampaign } from "./campaign";
 import { type Characters, openCharacters } from "./characters";
 import { clearUnfinished } from "./disk";
 import { serveFiles } from "./files";
 import { takeFolder } from "./folder";
+import { openGifts } from "./gifts";
+import { openHandouts } from "./handouts";
 import { type Hook, throughHook } from "./hook";
 import { openKeys } from "./keys";
 import { openPacks } from "./packs";
 import { openPasses } from "./passes";
 import { openPeople } from "./people";
 import { openPost, type Post } from "./post";
+import { openRecording } from "./recording";
 import { openRelay, type Relay } from "./relay";
 import { openSession } from "./session";
 import { openTokenPictures, TOKENS } from "./tokenpictures";
 import { openUploads } from "./uploads";
+import { openWorldMap, WORLDMAP } from "./worldmap";
 
 const PROJECT = join(import.meta.dirname, "..");
 
@@ -97,12 +102,19 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
   const uploads = await openUploads(dataDir);
   const pictures = await openTokenPictures(dataDir);
   const board = await openBoard(dataDir);
-  const post: Post = openPost(board, characters, pictures, () => relay);
+  // Boards from before tokens named their pictures.
+  if (board.board.minis.some(({ img }) => img?.startsWith("data:")))
+    await board.apply(await pictures.take({ t: "state:full", s: board.board })).kept;
+  const campaign = await openCampaign(dataDir);
+  const handouts = await openHandouts(dataDir, campaign.id);
+  const worldMap = await openWorldMap(dataDir);
+  const post: Post = openPost(board, characters, { pictures, handouts }, () => relay);
   const relay: Relay = openRelay(post.wholeBoard);
   const files = serveFiles([{ at: "", folder: pages }]);
   const assets = serveFiles([
     { at: "assets", folder: uploads.folder },
     { at: TOKENS, folder: pictures.folder },
+    { at: WORLDMAP, folder: worldMap.folder, only: /\.(?:png|jpe?g|webp|gif)$/i },
   ]);
   const app = new Hono<{ Bindings: HttpBindings }>();
   app.onError((failure, c) => {
@@ -137,6 +149,11 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
     session: await openSession(dataDir),
     packs: openPacks(dataDir),
     people: await openPeople(dataDir),
+    gifts: openGifts(characters, post.tell),
+    campaign,
+    handouts,
+    recording: await openRecording(dataDir),
+    worldMap,
   };
   app.route("/", tableApi(table, guestOf));
   app.all("/api/*", (c) => c.json({ error: "this table has no such service" }, 404));
@@ -172,6 +189,8 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
     fetch: app.fetch,
     serverOptions: { requestTimeout: ARRIVAL_MS },
   }) as Server;
+  // A browser silently repeats a request whose connection breaks when that connection was used before.
+  if (hook) server.maxRequestsPerSocket = 1;
   const port = await listen(server, options.port, host);
   return {
     port,

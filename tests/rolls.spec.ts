@@ -70,7 +70,7 @@ test("the drawer adds up typed rolls and remembers every roll", async ({ open })
   await expect(stats).toHaveText(told);
 
   await page.getByRole("spinbutton", { name: "number of dice" }).fill("25");
-  await drawer.getByRole("button", { name: "Advantage" }).click();
+  await drawer.getByRole("button", { name: "Advantage", exact: true }).click();
   await press(page, "d20");
   await expect(result).toContainText("  Advantage applies to a single d20 - rolled normally");
   await expect(result).toContainText("20d20  [");

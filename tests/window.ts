@@ -5,6 +5,7 @@ import { newClientId } from "../src/core/bus/bridge/world";
 /** A device that was let in. */
 export interface Device {
   fetch: typeof fetch; // with its cookie, for addresses from the site's root
+  cookie: string; // its pass
   pace: number; // how many times faster its clocks run
 }
 
@@ -16,6 +17,7 @@ export async function openDevice(url: string, key: string, pace = 1): Promise<De
   const cookie = arrival.headers.get("Set-Cookie")?.split(";")[0] ?? "";
   return {
     pace,
+    cookie,
     fetch: (path, init) => fetch(`${url}${path}`, { ...init, headers: { ...init?.headers, Cookie: cookie } }),
   };
 }

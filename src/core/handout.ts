@@ -1,5 +1,5 @@
 // The card that shows a handout from the DM: a title, a picture and a text to read aloud.
-import { text } from "./board/read";
+import { staysInside, text } from "./board/read";
 import { el, h } from "./elements";
 import { clamp } from "./geo";
 
@@ -21,8 +21,7 @@ export type HandoutPlace = "ho-table" | "ho-phone";
 export function isHandoutImg(path: unknown): path is string {
   if (typeof path !== "string" || !path.startsWith("assets/")) return false;
   if (!/^assets\/[^?#\s]+\.(?:png|jpe?g|webp|gif)$/i.test(path)) return false;
-  const plain = path.replace(/%2e/gi, ".").replace(/%2f/gi, "/").replace(/%5c/gi, "\\");
-  return !/\\|(?:^|\/)\.\.?(?:\/|$)/.test(plain);
+  return staysInside(path);
 }
 
 /** A new card, not yet in the page. Sets texts as text. */

@@ -8,6 +8,7 @@ import type { CharacterRecord, InventoryEntry } from "../character/types";
 import { mulberry } from "../core/geo";
 import { buildSheet } from "./sheet";
 import { type Someone, someone } from "./sheet.fixture";
+import type { UNREAD } from "./sheetkey";
 import { itemEffectText } from "./tables";
 import type { RulesRefs, Sheet } from "./types";
 
@@ -94,6 +95,30 @@ describe.skipIf(!built)("the shipped rules (made by `npm run data`)", () => {
         const listed = column(def, /^(?:spells known|prepared spells)$/i, level);
         if (listed) expect(own?.max, at).toBe(listed);
       }
+  });
+
+  test("no rule reads what play changes at every turn", () => {
+    const played: Pick<CharacterRecord, (typeof UNREAD)[number]> = {
+      inspiration: true,
+      res: { rage: 2, ki: 3 },
+      slots: [1, 2, 1, 0, 0, 0, 0, 0, 0],
+      pactSlots: [1, 0, 0, 0, 0, 0, 0, 0, 0],
+      conds: ["poisoned", "unconscious"],
+      concentration: "Bless",
+      notes: "the key",
+      story: { personality: "a", ideals: "b", bonds: "c", flaws: "d", backstory: "e" },
+      portrait: "data:,",
+      _rev: 7,
+      _writes: ["x"],
+      _grants: ["y"],
+    };
+    for (const def of refs.classes)
+      for (const subclass of def.subclasses ?? [])
+        for (const level of [1, 7, 20]) {
+          const { char: _, ...before } = buildSheet(classed(def, level, subclass), refs);
+          const { char: __, ...after } = buildSheet(classed(def, level, subclass, played), refs);
+          expect(after, `${def.name} ${level}`).toEqual(before);
+        }
   });
 
   test("every species with every subrace, and every background", () => {

@@ -4,22 +4,21 @@
 //
 // `npx tsx tests/simulation/many.ts 100000` runs that many seeds on all cores.
 
+import { blankCharacter, migrate } from "../../src/character/record";
 import type { CharacterRecord } from "../../src/character/types";
-import type { ItemGrant } from "../../src/core/bus/types";
 import { type Device, makeWorld, type Screen, type World } from "./world";
 
 const MINUTE = 60_000;
-const COINS_AT_START = 100_000;
+const GOLD_AT_START = 100_000;
 
 /** One edit or gift. Its tag goes with it into the record, so that the record tells what it must hold. */
 interface Deed {
   tag: string;
   hero: string; // whose, by a word that no other character has
-  gold?: number;
+  copper?: number; // what the purse is worth more
   slot?: true; // one more spent
-  thing?: string;
-  qty?: number;
-  isFull?: true; // the thing came with something in it
+  charge?: true; // one more spent of the hero's wand
+  things?: Record<string, number>; // how many more, by name
   by?: Screen;
   isFragile?: boolean; // nothing but the window's memory had it
   isExcused?: boolean; // it may be missing
@@ -44,38 +43,48 @@ const tagsOf = (c: Partial<CharacterRecord>): string[] => Object.keys(c.res ?? {
 
 // ---------------------------------------------------------------- what players do
 
+const WAND = "wand of all heroes";
+const COIN_KINDS = ["pp", "gp", "ep", "sp", "cp"] as const;
+const WORTH = { pp: 1000, gp: 100, ep: 50, sp: 10, cp: 1 };
+
+const worthOf = ({ coins }: CharacterRecord): number =>
+  COIN_KINDS.reduce((sum, kind) => sum + coins[kind] * WORTH[kind], 0);
+
+const quantitiesOf = ({ inventory }: CharacterRecord): Map<string, number> => {
+  const held = new Map<string, number>();
+  for (const { name, qty } of inventory) held.set(name, (held.get(name) ?? 0) + qty);
+  return held;
+};
+
+/** How many more of each thing there are than before. */
+function changesFrom(held: Map<string, number>, c: CharacterRecord): Record<string, number> {
+  const now = quantitiesOf(c);
+  const names = [...new Set([...held.keys(), ...now.keys()])];
+  const changes = names.map((name) => [name, (now.get(name) ?? 0) - (held.get(name) ?? 0)] as const);
+  return Object.fromEntries(changes.filter(([, change]) => change));
+}
+
+/** Things that are bought: some are worn, and some hold others. */
+const KINDS = [{}, { type: "Shield" }, { type: "Melee Weapon", weapon_category: "simple", dmg1: "1d6" }] as const;
+
+/**
+ * Does one thing to the open character. Everything is tagged beforehand, as it reports itself, and what it came to is read
+ * off the sheet.
+ */
 function edit(run: Run, screen: Screen): void {
   const { chance } = run.world;
   const c = screen.app.char;
   if (!c || screen.save.isReadOnly(c.id)) return;
   const hero = heroOf(c);
   const deed: Deed = { tag: `${hero}-${run.deeds.size}`, hero, by: screen };
-  const kind = chance.below(7);
-  if (kind === 0) deed.gold = -1 - chance.below(50);
-  else if (kind === 1) deed.gold = 1 + chance.below(50);
-  else if (kind === 2 && (c.slots[0] ?? 0) < 40) {
-    deed.slot = true;
-    c.slots[0] = (c.slots[0] ?? 0) + 1;
-  } else if (kind === 3) {
-    // Something new: whoever has it may use it up, once.
-    deed.thing = `thing ${run.things.size}`;
-    deed.qty = 1 + chance.below(3);
-    run.things.set(deed.thing, { hero, tag: deed.tag, isUsed: false });
-    c.inventory.push({ name: deed.thing, qty: deed.qty, equipped: false, attuned: false, note: "", item: {} });
-  } else if (kind === 4) {
-    const entry = chance.of(c.inventory);
-    const thing = entry && run.things.get(entry.name);
-    // Two screens that use up the same thing at once leave less than nothing; that is theirs to settle.
-    if (!entry || !thing || thing.isUsed || !isStored(run, thing)) return;
-    thing.isUsed = true;
-    deed.thing = entry.name;
-    deed.qty = -(chance.is(0.6) ? entry.qty : 1);
-    if (entry.qty + deed.qty > 0) entry.qty += deed.qty;
-    else c.inventory.splice(c.inventory.indexOf(entry), 1);
-  } else if (kind === 5) c.notes = deed.tag;
-  else c.hp.cur = chance.below(30);
-  if (deed.gold) c.coins.gp += deed.gold;
+  const [worth, held] = [worthOf(c), quantitiesOf(c)];
   c.res[deed.tag] = 1;
+  if (!act(run, screen, c, deed)) {
+    delete c.res[deed.tag];
+    return;
+  }
+  deed.copper = worthOf(c) - worth;
+  deed.things = changesFrom(held, c);
   run.deeds.set(deed.tag, deed);
   run.world.note(`${screen.name} edits ${c.id}: ${wordsOf(deed)}`);
   if (chance.is(0.2)) screen.save.markDirtySilently();
@@ -84,9 +93,112 @@ function edit(run: Run, screen: Screen): void {
   deed.isExcused = deed.isFragile && !c.name; // left before it has a name, it is forgotten
 }
 
+/** What an edit does; false when there is nothing to do. */
+function act(run: Run, screen: Screen, c: CharacterRecord, deed: Deed): boolean {
+  const { chance } = run.world;
+  const kind = chance.below(13);
+  if (kind === 0) return screen.payGp(c, (1 + chance.below(5000)) / 100);
+  if (kind === 1) c.coins[chance.of(COIN_KINDS)] += 1 + chance.below(50);
+  else if (kind === 2) {
+    if ((c.slots[0] ?? 0) >= 40) return false;
+    deed.slot = true;
+    c.slots[0] = (c.slots[0] ?? 0) + 1;
+  } else if (kind === 3 || kind === 4) {
+    // Something new: whoever has it may use it up, once.
+    const name = `thing ${run.things.size}${chance.is(0.3) ? " bag" : ""}`;
+    run.things.set(name, { hero: deed.hero, tag: deed.tag, isUsed: false });
+    screen.acquire({ name, value_gp: chance.below(2000) / 100, ...chance.of(KINDS) });
+    const entry = c.inventory.at(-1);
+    if (entry?.name === name) entry.qty = 1 + chance.below(3);
+  } else if (kind === 5 || kind === 6) {
+    const entry = ownThing(run, c);
+    return !!entry && (chance.is(0.6) ? screen.undo.removeWithUndo(entry) : screen.undo.takeOne(entry));
+  } else if (kind === 7) {
+    const before = JSON.stringify(c.inventory);
+    screen.undo.undoRemoval();
+    return JSON.stringify(c.inventory) !== before;
+  } else if (kind === 8) {
+    const entry = chance.of(c.inventory);
+    entry.equipped = !entry.equipped;
+    screen.equip.applyArmorEquip(c, entry);
+    screen.equip.applyWeaponEquip(c, entry);
+  } else if (kind === 9) {
+    const bag = chance.of(c.inventory.filter(({ name }) => name.endsWith("bag")));
+    if (!bag) return false;
+    const thing = chance.of(c.inventory);
+    if (thing.name === WAND) return false; // it stays with its hero
+    thing.inside = bag.name;
+  } else if (kind === 10) {
+    const wand = c.inventory.find(({ name }) => name === WAND);
+    if (!wand || (wand.chargesUsed ?? 0) >= 90) return false;
+    deed.charge = true;
+    wand.chargesUsed = (wand.chargesUsed ?? 0) + 1;
+  } else if (kind === 11) c.notes = deed.tag;
+  else c.hp.cur = chance.below(30);
+  return true;
+}
+
+/**
+ * A thing of the open character that may be used up, given away or taken back now. Two screens that do so at once leave less
+ * than nothing; that is theirs to settle.
+ */
+function ownThing(run: Run, c: CharacterRecord): CharacterRecord["inventory"][number] | null {
+  const entry = run.world.chance.of(c.inventory);
+  const thing = entry && run.things.get(entry.name);
+  if (!thing || thing.isUsed || !isStored(run, thing)) return null;
+  thing.isUsed = true;
+  return entry;
+}
+
+/** Gives something away at the table. The player may tap again when no answer came. */
+async function giveAway(run: Run, screen: Screen): Promise<void> {
+  const { world } = run;
+  const c = screen.app.char;
+  const to = world.chance.of([...world.sheets.keys()]);
+  if (!c?.name || !to || to === c.id || screen.save.isReadOnly(c.id)) return;
+  const id = `t${run.deeds.size}-${world.now()}-${screen.device.id.at(-1)}`;
+  const from = c.id;
+  const entry = world.chance.is(0.6) ? ownThing(run, c) : null;
+  const body = entry
+    ? {
+        ...{ id, from, to, qty: entry.qty, item: { name: entry.name, custom: false } },
+        contents: screen.contentsDeep(c.inventory, entry).map(({ name }) => ({ name })),
+      }
+    : { id, from, to, coins: { [world.chance.of(COIN_KINDS)]: 1 + world.chance.below(30) }, change: true };
+  world.note(`${screen.name} gives ${JSON.stringify(body)}`);
+  for (let taps = world.chance.is(0.5) ? 2 : 1; taps > 0; taps--) {
+    void screen.postTransfer(body);
+    await world.pass(world.chance.of([0, 300, 20_000]));
+  }
+}
+
+/** Whatever the table does to a sheet is read off it, under the name that it left there. */
+function watchGifts(run: Run): void {
+  run.world.onGift = (before, after) => {
+    const tag = after._grants?.at(-1) ?? "";
+    const deed: Deed = {
+      tag,
+      hero: heroOf(after),
+      copper: worthOf(after) - worthOf(before),
+      things: changesFrom(quantitiesOf(before), after),
+    };
+    run.deeds.set(tag, deed);
+    run.world.note(`  the table changes ${after.id}: ${wordsOf(deed)}`);
+  };
+}
+
 /** Whether the table has the edit that brought a thing. */
 function isStored({ world }: Run, { hero, tag }: { hero: string; tag: string }): boolean {
   return [...world.sheets.values()].some((c) => heroOf(c) === hero && tagsOf(c).includes(tag));
+}
+
+/** Makes a new record another hero, who pays for what it takes. */
+function outfit(run: Run, c: CharacterRecord): void {
+  c.race = `hero${run.heroes.length}`;
+  c.coins.gp = GOLD_AT_START;
+  c.startGear = { summary: "", key: "", cls: "", background: "", items: [], gp: 1, boughtWithGold: true };
+  c.inventory.push({ name: WAND, qty: 1, equipped: false, attuned: false, note: "", item: { charges: 99 } });
+  run.heroes.push(c.race);
 }
 
 function begin(run: Run, screen: Screen): void {
@@ -94,55 +206,46 @@ function begin(run: Run, screen: Screen): void {
   const c = screen.app.char;
   if (!c || heroOf(c)) return; // the player stayed with the other one
   run.asked.set(screen, null);
-  c.race = `hero${run.heroes.length}`;
-  c.coins.gp = COINS_AT_START;
-  run.heroes.push(c.race);
+  outfit(run, c);
   screen.save.markDirty();
   const texts = [...screen.device.storage.texts.values()];
   if (!run.isAlone && !texts.some((text) => text.includes(`"${c.race}"`))) run.lost.add(c.race); // left before it has a name, it is forgotten
 }
 
-// ---------------------------------------------------------------- what the DM does
+/** A character that a device has had at the table since an earlier evening. */
+async function seat(run: Run, device: Device, name: string): Promise<void> {
+  const { characters, sheets } = run.world;
+  const c: CharacterRecord = structuredClone(migrate({ ...blankCharacter(name) }));
+  outfit(run, c);
+  const saved = await characters.save(c.id, c, device.id, true);
+  if (saved.ok) sheets.set(c.id, { ...c, _rev: saved.rev });
+  device.storage.texts.set("jwp_last_char", c.id);
+}
 
-const insideOf = ({ tag }: Deed): string => `${tag}, inside`;
+// ---------------------------------------------------------------- what the DM does
 
 async function give(run: Run): Promise<void> {
   const { world } = run;
-  const { chance, characters } = world;
-  const to = chance.of([...world.sheets.keys()]);
+  const { chance, sheets } = world;
+  const to = chance.of([...sheets.keys()]);
   if (!to) return;
-  const gid = `gift ${run.deeds.size}`;
-  const deed: Deed = { tag: gid, hero: "" };
-  const msg: ItemGrant = { to, gid, from: "dm" };
-  if (chance.is(0.4)) {
-    deed.gold = 1 + chance.below(20);
-    msg.coins = { gp: deed.gold };
-  } else {
+  const stored = sheets.get(to)!;
+  const gid = `gift${run.deeds.size}`;
+  const kind = chance.of(COIN_KINDS);
+  const unused = [...run.things].filter(([name, { isUsed }]) => !isUsed && quantitiesOf(stored).has(name));
+  const [taken] = chance.of(unused) ?? [];
+  const roll = chance.below(10);
+  let gift: object = { coins: { [kind]: 1 + chance.below(20) } };
+  if (roll < 2) gift = { coins: { [kind]: -1 - chance.below(20) } };
+  else if (roll < 4 && taken) {
+    run.things.get(taken)!.isUsed = true;
+    gift = { item: { name: taken }, qty: -1 };
+  } else if (roll < 8) {
     const known = [...run.things.keys()];
-    deed.thing = known.length && chance.is(0.8) ? chance.of(known) : gid;
-    deed.qty = 1 + chance.below(3);
-    msg.item = { name: deed.thing };
-    msg.qty = deed.qty;
-    if (chance.is(0.3)) {
-      deed.isFull = true;
-      msg.contents = [{ name: insideOf(deed), item: { name: insideOf(deed) }, qty: 1 }];
-    }
+    gift = { item: { name: known.length && chance.is(0.8) ? chance.of(known) : gid }, qty: 1 + chance.below(3) };
   }
-  const giver = world.dm;
-  const given = await characters.change(to, (data) => {
-    const c = data as unknown as CharacterRecord;
-    deed.hero = heroOf(c);
-    giver.gift.applyGift(c, msg);
-    c._grants = [...(c._grants ?? []), gid].slice(-50);
-    world.sheets.set(to, c);
-  });
-  if (!given.ok) return;
-  world.sheets.get(to)!._rev = given.rev;
-  run.deeds.set(gid, deed);
-  world.note(`the DM gives ${to}: ${wordsOf(deed)}`);
-  const holder = characters.holder(to);
-  world.tell({ t: "item:grant", ...msg, rev: given.rev }, (device) => device.id === holder);
-  if (chance.is(0.5)) world.tell({ t: "char:saved", id: to, rev: given.rev });
+  await world.gifts.give({ to, gid, ...gift });
+  if (chance.is(0.5)) world.tell({ t: "char:saved", id: to, rev: sheets.get(to)?._rev ?? 0 });
 }
 
 async function handOver(run: Run, id: string, device: string | null, isHeard = true): Promise<void> {
@@ -166,6 +269,17 @@ async function handOver(run: Run, id: string, device: string | null, isHeard = t
 
 // ---------------------------------------------------------------- windows
 
+/** What goes to the table, the device has too; and nothing goes there that is known to be refused. */
+function watchSaves({ world, wrong }: Run): void {
+  world.onSave = ({ device, name, heard }, { id, _rev = 0, _writes = [] }, isLast) => {
+    if (!_rev) return; // a new one is only sent once the table has said which there are; much may happen until then
+    const mark = _writes.at(-1) ?? "";
+    const isKept = [...device.storage.texts.values()].some((text) => text.includes(`"${mark}"`));
+    if (device.mood === "well" && !isKept) wrong.push(`${name} sends edits of ${id} that its device does not have`);
+    if (isLast && _rev < (heard.get(id) ?? 0)) wrong.push(`${name} leaves with a save of ${id} that is too old`);
+  };
+}
+
 function openScreen(run: Run, device: Device): Screen {
   if (device.mood === "refusing") device.mood = "full"; // a page that cannot read its mode plays alone
   const screen = run.world.open(device, (why, record) => {
@@ -180,6 +294,7 @@ function openScreen(run: Run, device: Device): Screen {
     run.lost.add(heroOf(record));
   });
   screen.app.onBus((msg) => {
+    if (msg.t === "char:saved") screen.heard.set(msg.id, Math.max(msg.rev, screen.heard.get(msg.id) ?? 0));
     if (msg.t === "item:grant") screen.applyGrant(msg);
     if (msg.t === "char:moved" && msg.char === screen.app.char?.id) letGo(run, screen);
     if (msg.t === "char:assigned") ask(run, screen, msg.char);
@@ -242,7 +357,9 @@ async function step(run: Run): Promise<void> {
   const roll = chance.below(100);
   if (roll >= 55)
     world.note(`${screen.name} (${screen.app.char?.id}${screen.isFrozen ? ", frozen" : ""}) step ${roll}`);
-  if (roll < 55) {
+  if (roll < 6 && !isAlone) {
+    if (!screen.isFrozen) await giveAway(run, screen);
+  } else if (roll < 55) {
     if (!screen.isFrozen) edit(run, screen);
   } else if (roll < 60) void screen.save.saveNow();
   else if (roll < 66) await (isAlone ? world.pass(10) : give(run));
@@ -389,7 +506,7 @@ const textOf = (c: object): string => JSON.stringify(plain(c));
 
 /** What is wrong, in words; empty when every screen, every copy and the table agree with what was done. */
 function faults(run: Run): string[] {
-  const { world, deeds, heroes, things } = run;
+  const { world, deeds, heroes } = run;
   const found: string[] = [...new Set(run.wrong)];
   const stored = [...world.sheets.values()];
   for (const { app, device } of world.devices.flatMap(({ screens }) => screens)) {
@@ -421,21 +538,25 @@ function faults(run: Run): string[] {
     const check = (what: string, is: number, should: number) => {
       if (is !== should) found.push(`${hero} has ${is} ${what} in place of ${should}`);
     };
-    check("gold", c.coins.gp, COINS_AT_START + sum((deed) => deed.gold ?? 0));
+    check("copper", worthOf(c), GOLD_AT_START * WORTH.gp + sum((deed) => deed.copper ?? 0));
     check(
       "slots spent",
       c.slots[0] ?? 0,
       sum((deed) => (deed.slot ? 1 : 0)),
     );
-    const given = done.flatMap((deed) => [deed.thing ?? [], deed.isFull ? insideOf(deed) : []].flat());
-    for (const thing of new Set([...things.keys(), ...given, ...c.inventory.map(({ name }) => name)])) {
-      const held = c.inventory.filter(({ name }) => name === thing);
-      check(
-        thing,
-        held.reduce((total, { qty }) => total + qty, 0),
-        sum((deed) => (deed.thing === thing ? (deed.qty ?? 0) : deed.isFull && insideOf(deed) === thing ? 1 : 0)),
-      );
-    }
+    check(
+      "charges spent",
+      c.inventory.find(({ name }) => name === WAND)?.chargesUsed ?? 0,
+      sum((deed) => (deed.charge ? 1 : 0)),
+    );
+    const held = quantitiesOf(c);
+    for (const thing of new Set([...held.keys(), ...done.flatMap(({ things }) => Object.keys(things ?? {}))]))
+      if (thing !== WAND)
+        check(
+          thing,
+          held.get(thing) ?? 0,
+          sum((deed) => deed.things?.[thing] ?? 0),
+        );
   }
   return found;
 }
@@ -462,7 +583,10 @@ export async function simulate(
     held: new Set(),
     wrong: [],
   };
-  begin(run, openScreen(run, world.devices[0]!));
+  watchSaves(run);
+  watchGifts(run);
+  if (isAlone) begin(run, openScreen(run, world.devices[0]!));
+  else for (const [i, device] of world.devices.entries()) await seat(run, device, ["Ida", "Jon"][i]!);
   for (let i = 0; i < steps; i++) await step(run);
   await settle(run);
   look?.(run);

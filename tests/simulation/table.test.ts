@@ -40,3 +40,33 @@ test("two windows that start from one copy without its base both keep their edit
     expect(world.sheets.get("Ana")?.coins.gp, `seed ${seed}`).toBe(111);
   }
 });
+
+test("a page that closes writes nothing over what it has heard another window save", async () => {
+  for (let seed = 1; seed <= 8; seed++) {
+    const world = await makeWorld(seed, 1);
+    const phone = world.devices[0]!;
+    phone.storage.texts.set("jwp_mode", "local");
+    const earn = ({ app, save }: Screen, gp: number) => {
+      if (app.char) app.char.coins.gp += gp;
+      save.markDirty();
+    };
+    const gold = () => world.sheets.get("Ana")?.coins.gp ?? 0;
+    const first = world.open(phone, () => {});
+    await world.pass(1000);
+    first.save.openNew();
+    void first.nameCharacter("Ana");
+    await world.pass(5000);
+    const second = world.open(phone, () => {});
+    void second.save.loadCharacter("Ana");
+    await world.pass(5000);
+    earn(first, 100);
+    await world.pass(500);
+    earn(second, 1);
+    while (gold() < 100) await world.pass(1);
+    await world.pass(2 + (seed % 4));
+    second.happen("pagehide");
+    second.close();
+    await world.pass(5000);
+    expect(gold(), `seed ${seed}`).toBeGreaterThanOrEqual(100);
+  }
+});

@@ -2,6 +2,8 @@
 // logic behind it, and phones with their storage. Everything that happens by chance comes from one seed.
 
 import type { Characters, Refused } from "../../server/characters";
+import type { Gifts } from "../../server/gifts";
+import type { Listener } from "../../server/relay";
 import type { CharacterRecord } from "../../src/character/types";
 import type { BusMessage, LinkState, MessageHandler } from "../../src/core/bus/types";
 import { bundle, NO_DISK } from "./bundle";
@@ -36,10 +38,13 @@ const GLOBALS = [
 const openWindow = await bundle<Window>("tests/simulation/window.ts", GLOBALS, {
   "core/bus/bus": "export const createBus = () => globalThis.bus;",
   "player/pack/arrival": "export const showArrival = () => {};",
+  "player/pack/undobar": "export const showUndoBar = () => {}; export const hideUndoBar = () => {};",
 });
-const { openCharacters } = (
-  await bundle<typeof import("../../server/characters")>("server/characters.ts", [], { "node:fs/promises": NO_DISK })
-)({});
+const disk = { "node:fs/promises": NO_DISK };
+const { openCharacters } = (await bundle<typeof import("../../server/characters")>("server/characters.ts", [], disk))(
+  {},
+);
+const { openGifts } = (await bundle<typeof import("../../server/gifts")>("server/gifts.ts", [], disk))({});
 
 // ---------------------------------------------------------------- phones
 
@@ -88,6 +93,7 @@ export interface Screen extends Window {
   device: Device;
   name: string;
   isFrozen: boolean; // in the background, where nothing runs
+  heard: Map<string, number>; // by character: the newest revision that it was told of
   enter: (run: () => void) => void; // does something there, once it can
   happen: (type: string, target?: "document") => void;
   freeze: (on: boolean) => void;
@@ -106,9 +112,11 @@ export interface World {
   sheets: Map<string, CharacterRecord>; // what the table holds, whoever it belongs to; alone, what the device does
   devices: Device[];
   wire: Wire;
+  gifts: Gifts; // the table's own
+  onGift: (before: CharacterRecord, after: CharacterRecord) => void; // the table changes a stored character
   leaving: number; // how often players leave a character that is not saved when they are asked
-  dm: Screen; // a window that only lends its modules to the DM
   note: (what: string) => void; // for whoever reads how a run went
+  onSave: (screen: Screen, record: CharacterRecord, isLast: boolean) => void; // a window sends one to the table
   now: () => number;
   pass: (ms: number) => Promise<void>;
   open: (device: Device, rescue: (why: string, record: CharacterRecord) => void) => Screen;
@@ -165,6 +173,10 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
       const claimed = await characters.claim(given.id, device);
       return claimed.ok ? { status: 200, body: "{}" } : refusal(claimed);
     }
+    if (url === "/api/transfer") {
+      const moved = await world.gifts.transfer(given, device);
+      return moved.ok ? { status: 200, body: JSON.stringify(moved) } : refusal(moved);
+    }
     if (body) {
       const saved = await characters.save(given.id, given.data, device, given.create === true);
       if (!saved.ok) return refusal(saved);
@@ -186,14 +198,35 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
         });
   };
 
+  /** Runs a change of stored characters, and tells what became of them. */
+  const noted = (sheets: object[], change: () => Refused | void): Refused | void => {
+    const before = structuredClone(sheets) as CharacterRecord[];
+    const refused = change();
+    if (refused) return refused;
+    for (const [i, after] of (sheets as CharacterRecord[]).entries()) {
+      world.sheets.set(after.id, { ...after, _rev: (before[i]?._rev ?? 0) + 1 });
+      world.onGift(before[i]!, after);
+    }
+  };
+
   const world: World = {
     chance,
     characters,
     sheets: new Map(),
     devices,
     wire: "good",
+    gifts: openGifts(
+      {
+        ...characters,
+        change: (id, edit) => characters.change(id, (data) => noted([data], () => edit(data))),
+        changeBoth: (ids, edit) =>
+          characters.changeBoth(ids, (one, other) => noted([one, other], () => edit(one, other))),
+      },
+      (msg, to) => tell(msg, ({ id }) => !to || to({ guest: { device: id, role: "player" } } as Listener)),
+    ),
+    onGift: () => {},
     leaving: 0.8,
-    dm: null as unknown as Screen,
+    onSave: () => {},
     note: (what) => log?.push(`${((clock.now() - START) / 1000).toFixed(3)} ${what}`),
     now: clock.now,
     pass: clock.pass,
@@ -228,8 +261,11 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
         url: string,
         body: string | undefined,
         settle: (given: { status: number; body: string } | null) => void,
+        isLast = false,
       ) => {
         const isSave = body !== undefined;
+        const { data } = isSave ? JSON.parse(body) : {};
+        if (data) world.onSave(screen, data, isLast);
         const { wire } = world;
         const isLost = !device.isLinked || (wire === "poor" && chance.is(0.1));
         const isRefused = (wire === "no saves" && isSave) || (wire === "poor" && chance.is(0.1));
@@ -271,7 +307,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
         document: Object.assign(hidden, {
           addEventListener: (type: string, fn: () => void) => listen(`document ${type}`, fn),
           getElementById: () => null,
-          documentElement: { style: { setProperty() {} }, classList: { toggle() {} } },
+          documentElement: { dataset: {}, style: { setProperty() {} }, classList: { toggle() {} } },
         }),
         localStorage: device.storage,
         navigator: {
@@ -279,7 +315,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
           webdriver: true,
           sendBeacon: (url: string, body: { text: string }) => {
             if (chance.is(0.2)) return false; // too large
-            send(url, body.text, () => {});
+            send(url, body.text, () => {}, true);
             return true;
           },
         },
@@ -345,6 +381,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
         device: { value: device },
         name: { value: `${device.id}/${number}` },
         isFrozen: { value: false, writable: true },
+        heard: { value: new Map() },
         enter: { value: (run: () => void) => enter(run)() },
         happen: {
           value: (type: string, target?: "document") => {
@@ -383,7 +420,5 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
       return screen;
     },
   };
-  const office: Device = { id: "dm", mood: "well", isLinked: false, storage: makeStorage(() => "well"), screens: [] };
-  world.dm = world.open(office, () => {});
   return world;
 }

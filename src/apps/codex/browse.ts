@@ -1,6 +1,6 @@
 // The Spells, Monsters and Items tabs.
 
-import { crText } from "../../catalogue/data";
+import { crText } from "../../catalogue/data/words";
 import { button, el, h, iconButton } from "../../core/elements";
 import { icon } from "../../core/icons";
 import { fillList } from "../../core/longlist";

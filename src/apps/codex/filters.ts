@@ -1,6 +1,6 @@
 // The filter sheets of the three browse tabs.
 
-import { crText } from "../../catalogue/data";
+import { crText } from "../../catalogue/data/words";
 import type { AbilityCode } from "../../core/board/types";
 import { button, el, h } from "../../core/elements";
 import { type Choices, dropDown, oneOf } from "../../core/fields";

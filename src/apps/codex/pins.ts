@@ -1,9 +1,11 @@
 // Named lists of pinned entries.
+
 import { button, el, h, iconButton } from "../../core/elements";
 import type { Outcome } from "../../core/outcome";
+import { undisturbed } from "../../core/repaint";
 import { confirmSheet, openSheet, toast } from "../shared/shell";
 import type { EntryRef, EntryView } from "./corpus";
-import { refRows, repaint, saved } from "./rows";
+import { refRows, saved } from "./rows";
 import { app } from "./state";
 import { deleteList, getList, getLists, listsWith, newList, refOf, renameList, toggleInList } from "./store";
 
@@ -52,7 +54,7 @@ export function openPinSheet(got: EntryView): void {
     const done = (news: string) => {
       say();
       cheer(news);
-      repaint(lists, paint);
+      undisturbed(lists, paint);
       app.redraw();
       app.home();
     };
@@ -80,7 +82,7 @@ export function openPinSheet(got: EntryView): void {
         return done(`Pinned to ${getList(made.id)?.name ?? name.trim()}.`);
       }
       say(pinned.error ?? undefined);
-      if (made.ok) repaint(lists, paint);
+      if (made.ok) undisturbed(lists, paint);
     });
     paint();
     body.classList.add("jw-stack");

@@ -3,12 +3,13 @@
 import { el, h, iconButton } from "../../core/elements";
 import { oneOf } from "../../core/fields";
 import { icon } from "../../core/icons";
+import { undisturbed } from "../../core/repaint";
 import { sheetsOpen, toast } from "../shared/shell";
 import type { BrowseFilters, EntryView, KindId } from "./corpus";
 import { rollExpr } from "./dice";
 import { openPinSheet } from "./pins";
 import { renderRecord } from "./render";
-import { markOpen, repaint, statusLine } from "./rows";
+import { markOpen, statusLine } from "./rows";
 import { openShareSheet } from "./share";
 import { app, current, type OpenOptions, type ReaderEntry, wide } from "./state";
 import { addRecent, getPrefs, listsWith, refOf } from "./store";
@@ -249,7 +250,7 @@ function drawRecord(entry: ReaderEntry, top: number): void {
   pin.replaceChildren(icon(pinned ? "pinned" : "pin"));
   label(pin, pinned ? `Pinned to ${pinned} ${pinned === 1 ? "list" : "lists"} - change` : "Pin to a list");
 
-  repaint(scroll, () => {
+  undisturbed(scroll, () => {
     const kind = h("div", { class: "cx-kind" }, [el("span", null, kindWord(got.kind, 1)), printings(got)]);
     scroll.replaceChildren(kind);
     if (received) {

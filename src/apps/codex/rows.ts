@@ -117,11 +117,3 @@ export function failedNote(host: HTMLElement): void {
 export function saved(result: Outcome): void {
   if (!result.ok) toast(result.error, { kind: "warn" });
 }
-
-/** Draws a host afresh. What holds the focus in it hands it to the control that then stands in its place. */
-export function repaint(host: HTMLElement, draw: () => void): void {
-  const controls = () => [...host.querySelectorAll<HTMLElement>("button, input, select")];
-  const at = controls().indexOf(document.activeElement as HTMLElement);
-  draw();
-  if (at >= 0) (controls()[at] ?? controls().at(-1))?.focus({ preventScroll: true });
-}

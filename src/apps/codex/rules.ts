@@ -2,9 +2,10 @@
 
 import { button, el, h } from "../../core/elements";
 import { fillList } from "../../core/longlist";
+import { undisturbed } from "../../core/repaint";
 import { drawGrouped, grouped } from "./browse";
 import type { KindId, ListResult, ListRow } from "./corpus";
-import { failedNote, repaint, statusLine } from "./rows";
+import { failedNote, statusLine } from "./rows";
 import { app } from "./state";
 import { kindWord } from "./vocabulary";
 
@@ -39,7 +40,7 @@ export function renderRules(pane: HTMLElement): void {
 export function paintRules(): void {
   const pane = host;
   if (!pane) return;
-  repaint(pane, () => {
+  undisturbed(pane, () => {
     pane.replaceChildren();
     if (chapter) paintChapter(pane, chapter);
     else paintChapters(pane);

@@ -3,9 +3,10 @@
 import { button, el, h, iconButton } from "../../core/elements";
 import { icon } from "../../core/icons";
 import { fillList } from "../../core/longlist";
+import { undisturbed } from "../../core/repaint";
 import type { KindId, SearchGroup, SearchResult } from "./corpus";
 import { uncoverList } from "./reader";
-import { loadingWords, repaint, rowEl, setRow, statusLine } from "./rows";
+import { loadingWords, rowEl, setRow, statusLine } from "./rows";
 import { drawHome } from "./searchtab/home";
 import { app } from "./state";
 import { KINDS, kindWord } from "./vocabulary";
@@ -52,7 +53,7 @@ export function refreshSearch(): void {
 export function paintHome(): void {
   if (!parts || query.trim()) return;
   const { home } = parts;
-  repaint(home, () => {
+  undisturbed(home, () => {
     home.replaceChildren();
     drawHome(home);
   });

@@ -1,6 +1,6 @@
 // What the data says in shorthand, put into words.
 
-import { SKILLS } from "../../catalogue/data";
+import { SKILLS } from "../../catalogue/data/abilities";
 import type { AbilityCode } from "../../core/board/types";
 import { ABILITY } from "./vocabulary";
 

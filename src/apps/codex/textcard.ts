@@ -1,6 +1,7 @@
 // An entry as plain text, to be pasted into any message.
 
-import { ABILS, crText, fmtMod, mod } from "../../catalogue/data";
+import { ABILS, fmtMod, mod } from "../../catalogue/data/abilities";
+import { crText } from "../../catalogue/data/words";
 import { record as asRecord } from "../../core/board/read";
 import { backgroundFacts } from "./backgrounds";
 import type { CorpusRecord, EntryView, KindId, PrintingCode } from "./corpus";

@@ -5,6 +5,7 @@ import { el, h } from "../../core/elements";
 import { icon } from "../../core/icons";
 import { trackViewport } from "../../core/keyboard";
 import { cancelOpen } from "../../core/physdice";
+import { type Drawn, painted, type Repaint, soon, undisturbed } from "../../core/repaint";
 import type { SpaceId } from "../../core/settings";
 import { mountSuite, readySignal } from "../../link/suite";
 import { closeTopSheet } from "./shell/sheets";
@@ -20,13 +21,14 @@ export {
   toast,
 } from "./shell/sheets";
 
-/** One tab. The frame never empties its pane. */
+/** One tab. The frame never empties the pane of one that has `render`. */
 export interface ShellTab {
   id: string; // its key
   label: string; // on its button
   icon?: string; // a name of the icon set
   title?: string; // the page's title while it shows; else the label
-  render?(pane: HTMLElement, arg?: unknown): void; // draws it: on the first visit, or on every one with `rerender`
+  draw?(): Drawn; // everything in it, top to bottom: on every visit, and whenever the frame's `rerender` is called
+  render?(pane: HTMLElement, arg?: unknown): void; // or draws into it: on the first visit, or on every one with `rerender`
   show?(pane: HTMLElement, arg?: unknown): void; // refreshes it on the other visits
   rerender?: boolean; // draw it afresh on every visit
 }
@@ -48,7 +50,7 @@ export interface ShellHandle {
   pane: (id: string) => HTMLElement | null; // a tab's pane
   actions: HTMLElement; // for the app's buttons, beside the title
   setTitle: (text: string) => void; // the page's title
-  rerender: (id: string) => void; // draw it afresh, at once when it shows
+  rerender: (id: string) => void; // draw it afresh, at the end of the task when it shows; whoever uses it is not disturbed
   onTab: (fn: (id: string) => void) => void; // after every change of tab, for the page's life
 }
 
@@ -70,6 +72,7 @@ interface MountedTab {
   pane: HTMLElement;
   button: HTMLButtonElement;
   isDrawn: boolean;
+  repaint: Repaint; // in place: only a change of tab goes to the top
 }
 
 function makeTab(tab: ShellTab, go: ShellHandle["go"]): MountedTab {
@@ -88,7 +91,13 @@ function makeTab(tab: ShellTab, go: ShellHandle["go"]): MountedTab {
     { type: "button", class: "jw-tab", dataset: { tab: id }, "aria-label": label, onclick: () => go(id) },
     [glyph, el("span", "jw-tl", label)],
   );
-  return { tab, pane, button, isDrawn: false };
+  const made: MountedTab = { tab, pane, button, isDrawn: false, repaint: () => {} };
+  const renderAgain = () => {
+    made.isDrawn = true;
+    undisturbed(pane, () => tab.render?.(pane));
+  };
+  made.repaint = soon(renderAgain, { host: pane });
+  return made;
 }
 
 /** In a browser the Escape key stands in for the phone's Back button. */
@@ -115,11 +124,13 @@ export function mountShell(opts: ShellOptions): ShellHandle {
       else one.button.removeAttribute("aria-current");
     }
     title.textContent = next.tab.title ?? next.tab.label;
-    if (!next.isDrawn || next.tab.rerender) {
-      next.isDrawn = true;
-      next.tab.render?.(next.pane, arg);
-    } else next.tab.show?.(next.pane, arg);
-    next.pane.scrollTop = 0;
+    const { tab, pane, isDrawn } = next;
+    next.isDrawn = true;
+    if (tab.draw && !isDrawn) next.repaint = painted(pane, () => tab.draw?.() ?? []);
+    else if (tab.draw) next.repaint();
+    else if (!isDrawn || tab.rerender) tab.render?.(pane, arg);
+    else tab.show?.(pane, arg);
+    pane.scrollTop = 0;
     for (const listener of listeners) {
       try {
         listener(id);
@@ -179,8 +190,8 @@ export function mountShell(opts: ShellOptions): ShellHandle {
     rerender: (id) => {
       const one = all.find(({ tab }) => tab.id === id);
       if (!one) return;
-      one.isDrawn = false;
-      if (one === current) go(id);
+      if (one === current) one.repaint();
+      else if (!one.tab.draw) one.isDrawn = false;
     },
     onTab: (fn) => {
       listeners.push(fn);

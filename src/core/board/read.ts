@@ -125,6 +125,12 @@ export function safeAssetPath(value: unknown): value is string {
   return !leavesHost && value.charCodeAt(0) > 0x20 && !/[\t\r\n]/.test(value);
 }
 
+/** Whether a path has no step out of its folder, encoded or not. */
+export function staysInside(path: string): boolean {
+  const plain = path.replace(/%2e/gi, ".").replace(/%2f/gi, "/").replace(/%5c/gi, "\\");
+  return !/\\|(?:^|\/)\.\.?(?:\/|$)/.test(plain);
+}
+
 /** The first record with exactly this id. */
 export function findById<R extends { id: string }>(list: readonly R[], id: unknown): R | undefined {
   return list.find((entry) => entry.id === id);

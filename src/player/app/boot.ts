@@ -7,12 +7,12 @@ import { drawing, ICONS, icon } from "../../core/icons";
 import { unlockAudio } from "../../feel/feel";
 import { applyPrefs } from "../../feel/prefs";
 import { mountSuite } from "../../link/suite";
-import { loadRefs } from "../../rules/sheet";
 import { askPlayerName, savedPlayerName, sendPlayerName } from "./about/name";
 import { bus, char, listCharacters, MODE_KEY, onBoard, onBus, onChar, type PlayerBus, playerMode } from "./app";
 import { firstLoad } from "./boot/first";
 import { open, screens } from "./boot/later";
-import { grants, hearTable, noticeConditions, noticeFight } from "./boot/table";
+import { followConcentration, grants, hearTable, noticeConditions, noticeFight } from "./boot/table";
+import { renewRules } from "./derived";
 import { readKey, writeKey } from "./device";
 import { initDrawer } from "./drawer";
 import {
@@ -42,7 +42,7 @@ declare global {
   var __jwp: PlayerHandle | undefined;
 }
 
-void loadRefs(); // on its way while the character is looked up
+void renewRules(); // on its way while the character is looked up
 
 // ---------------------------------------------------------------- the page
 
@@ -119,7 +119,10 @@ if (!wanted) screens().catch(() => {}); // the chooser will open, and says itsel
 const ready = listCharacters().then((list) => firstLoad(list, wanted));
 // The rest follows when the first screen stands, so that it is there when the table no longer is.
 const loadRest = () => {
-  if (playerMode() === "hosted") grants().catch(() => {}); // the first gift asks again
+  if (playerMode() === "hosted") {
+    grants().catch(() => {}); // the first gift asks again
+    void followConcentration();
+  }
   return screens().then(
     (s) => s.bootLinks({ ready }),
     (failure) => console.error("[player] screens not loaded ahead", failure),

@@ -4,12 +4,13 @@ import { fmtMod } from "../../catalogue/data";
 import { isDead } from "../../character/record";
 import { acBonus } from "../../combat/buffs";
 import { $ } from "../../core/elements";
+import { soon } from "../../core/repaint";
 import { hpChanged, stopCount } from "../../feel/moments";
 import { speedNote } from "../../rules/load";
-import { buildSheet, loadRefs } from "../../rules/sheet";
 import type { Sheet } from "../../rules/types";
 import { setRollTraits } from "../rolls/report";
 import { char } from "./app";
+import { derived, renewRules } from "./derived";
 import { ownToken } from "./header/seat";
 
 export { followConc, openCondition, paintConds } from "./header/conditions";
@@ -45,24 +46,24 @@ function paintWho(): void {
 
 // ---------------------------------------------------------------- figures
 
-let asked = 0; // repaints asked for; only the newest one draws
 let ownAC: number | null = null; // of the sheet last painted, without what the board's marks add
 let last: { id: string; hp: number } | null = null;
 
-/** Repaints name, picture and figures from the open character. Screens call `hooks.refreshHeader`. */
-export function refreshHeader(): void {
+const paint = soon(() => {
   paintWho();
   show("plates", char !== null); // with their places held while the rules are on their way
-  paintFigures().catch((failure) => console.warn("[player] header refresh failed", failure));
+  const s = derived();
+  if (s) paintFigures(s);
+});
+
+/** Repaints name, picture and figures from the open character. Screens call `hooks.refreshHeader`. */
+export function refreshHeader(): void {
+  paint();
+  void renewRules().then((isNews) => isNews && paint());
 }
 
-async function paintFigures(): Promise<void> {
-  const turn = ++asked;
-  const refs = await loadRefs();
-  if (turn !== asked || !char) return;
-  const s = buildSheet(char, refs);
+function paintFigures(s: Sheet): void {
   setRollTraits(s.rollTraits);
-
   const { casting } = s;
   show("hdrDCPlate", casting !== null);
   show("hdrAtkPlate", casting !== null);

@@ -35,6 +35,8 @@ const spells = (fields: object) => ({ cantrips: [], known: [], prepared: [], boo
 test("what both screens spent and got is counted once each", () => {
   expect(merged("coins", coins(10), coins(5), coins(30)).gp).toBe(25);
   expect(merged("coins", coins(10), coins(0), coins(5)).gp).toBe(0);
+  const mixed = (sp: number) => ({ ...coins(3), sp });
+  expect(merged("coins", mixed(5), mixed(0), mixed(2))).toMatchObject({ gp: 2, sp: 7 });
   expect(merged("slots", [1, 0], [2, 0], [0, 1])).toEqual([1, 1]);
   expect(merged("pactSlots", undefined, [1], undefined)).toEqual([1]);
 });
@@ -67,7 +69,10 @@ test("anything else is as this screen has it, and where it stands at the table i
 
 describe("the Pack", () => {
   const pack = (base: InventoryEntry[], mine: InventoryEntry[], fresh: InventoryEntry[]) =>
-    merged("inventory", base, mine, fresh).map(({ name, qty, note }) => `${name} ${qty}${note && ` (${note})`}`);
+    merged("inventory", base, mine, fresh).map(
+      ({ name, qty, note, chargesUsed }) =>
+        `${name} ${qty}${note && ` (${note})`}${chargesUsed ? `, ${chargesUsed} spent` : ""}`,
+    );
   const byHand = (note: string) => entry("Rope", 1, { custom: true, note });
 
   test.each<[string, InventoryEntry[], InventoryEntry[], InventoryEntry[], string[]]>([
@@ -82,6 +87,13 @@ describe("the Pack", () => {
       [entry("Potion", 1)],
       [entry("Potion", 2, { note: "red" })],
       ["Potion 1 (red)"],
+    ],
+    [
+      "charges spent on both",
+      [entry("Wand", 1, { chargesUsed: 2 })],
+      [entry("Wand", 1, { chargesUsed: 3 })],
+      [entry("Wand", 1, { chargesUsed: 4 })],
+      ["Wand 1, 5 spent"],
     ],
     [
       "bought on both screens",

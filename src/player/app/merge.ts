@@ -4,7 +4,7 @@ import { attunementCap } from "../../character/charmodel";
 import { COIN_MAX, QUANTITY_MAX } from "../../character/gear";
 import type { CharacterRecord, InventoryEntry } from "../../character/types";
 import { isRecord } from "../../character/values";
-import { COIN_KINDS } from "../../core/coins";
+import { COIN_KINDS, CP_VALUE, payFrom } from "../../core/coins";
 import { clamp } from "../../core/geo";
 import { stacked, stackKey } from "../pack/stack";
 
@@ -89,13 +89,16 @@ const bySlot: Rule = (base, mine, fresh) => {
   });
 };
 
+/** Each kind counts by its difference. What both screens spent of one kind beyond what there was comes out of the others. */
 const byCoin: Rule = (base, mine, fresh) => {
   const [from, to, purse] = [fieldsOf(base), fieldsOf(mine), { ...fieldsOf(fresh) }];
+  let owed = 0; // in copper
   for (const kind of COIN_KINDS) {
-    const difference = countOf(to[kind]) - countOf(from[kind]);
-    if (difference) purse[kind] = clamp(countOf(purse[kind]) + difference, 0, COIN_MAX);
+    const count = countOf(purse[kind]) + countOf(to[kind]) - countOf(from[kind]);
+    if (count !== countOf(purse[kind])) purse[kind] = clamp(count, 0, COIN_MAX);
+    owed += Math.max(0, -count) * CP_VALUE[kind];
   }
-  return purse;
+  return { ...purse, ...(owed && payFrom(purse, owed)?.purse) };
 };
 
 /** Names that went here go, names that came here come. */
@@ -200,8 +203,14 @@ function mergePack(
     const qty = Math.min(QUANTITY_MAX, quantityOf(entry) + quantityOf(is) - quantityOf(was));
     if (qty <= 0) {
       if (entry) merged.set(entry, null);
-    } else if (is) put(entry, { ...(byMember(entry ? was : {}, is, entry) as InventoryEntry), qty }, was.attuned);
-    else if (entry) merged.set(entry, { ...entry, qty });
+    } else if (is) {
+      const next = { ...(byMember(entry ? was : {}, is, entry) as InventoryEntry), qty };
+      // One charge spent here and one spent there are two.
+      const used = entry && countOf(entry.chargesUsed) + countOf(is.chargesUsed) - countOf(was.chargesUsed);
+      if (used && used > 0) next.chargesUsed = used;
+      else if (entry) delete next.chargesUsed;
+      put(entry, next, was.attuned);
+    } else if (entry) merged.set(entry, { ...entry, qty });
   }
   const old = new Set(here.values());
   for (const is of to) {

@@ -7,6 +7,7 @@ import type { CharacterRecord } from "../../character/types";
 import type { ItemGrant } from "../../core/bus/types";
 import { PACKAGED_START } from "../../core/settings";
 import { bus, char, fire, MODE_KEY, onBus, type PlayerMode, playerMode } from "./app";
+import { lookAgain } from "./derived";
 import { readKey, writeKey } from "./device";
 import { revisionOf } from "./save/ledger";
 import { catchUp, expectRevision, loseBase } from "./save/refresh";
@@ -33,6 +34,7 @@ export { holdSaves, isReadOnly, markReadOnly, type SaveLifecycle } from "./save/
 
 /** Notes an edit where it survives a reload; false when this page may not save the sheet. */
 function noteEdit(): boolean {
+  lookAgain();
   const life = open();
   if (!life || isReadOnly(life.record.id)) return false;
   life.edited = true;
@@ -82,6 +84,18 @@ export function noteDeath(cause: "saves" | "massive"): void {
 }
 
 // ---------------------------------------------------------------- what the table changes
+
+/** The open character in each state that its saving compares: what is taken from it must be there in all of them. */
+export function openStates(): CharacterRecord[] {
+  const life = open();
+  return life ? [life.record, ...(life.base ? [life.base] : []), ...life.sent.map(({ data }) => data)] : [];
+}
+
+/** To be told of a grant that is left to the stored sheet: what this page holds is behind it. */
+export function grantMissed({ to, rev }: ItemGrant): void {
+  expectRevision(to, rev);
+  void catchUp(open()); // with unsaved edits, their save finds out
+}
 
 /**
  * To be told of every grant put on the open sheet, so that merging never takes it for the player's own edit: `apply` does to

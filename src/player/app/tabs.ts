@@ -4,6 +4,7 @@ import { type IconName, icon } from "../../core/icons";
 import { readySignal } from "../../link/suite";
 import type { BuildStep } from "../../rules/types";
 import { storeCapabilities } from "./app";
+import { lookAgain } from "./derived";
 import { toast } from "./sheets";
 import { loadRoom, ROOMS } from "./tabs/rooms";
 import { watchSwipes } from "./tabs/swipe";
@@ -119,6 +120,7 @@ function enterPane(pane: HTMLElement, from: TabId, to: TabId): void {
 
 /** Tells every loaded tab that what it shows may have changed. */
 export function refreshTabs(): void {
+  lookAgain();
   for (const [id, tab] of open) {
     try {
       if (id === current && tab.refresh) tab.refresh();

@@ -3,18 +3,18 @@
 
 import type { WeaponRow } from "../../character/types";
 import { unarmedWeapon } from "../../combat/attack";
-import { attacksPerAction, flatValue } from "../../combat/options";
+import { flatValue } from "../../combat/options";
 import { $, button, card, el, hint, row } from "../../core/elements";
 import { icon } from "../../core/icons";
 import { loadLate } from "../../core/late";
+import { keepDrawn } from "../../core/repaint";
 import { motionOK } from "../../feel/prefs";
 import { whenSettled } from "../../feel/tray";
 import { computeAttack } from "../../rules/attack";
 import type { Sheet } from "../../rules/types";
-import { char } from "../app/app";
+import { edit } from "../app/edit";
 import { toast } from "../app/sheets";
-import { commit, modText } from "../play/frame";
-import { keepDrawn } from "../play/sheettab";
+import { modText } from "../play/frame";
 import { modeRow, showMode } from "../rolls/moderow";
 import { conditionNote, hasDmToken, rollModeWith } from "../rolls/modes";
 import { forSameCharacter, report, rollAndReport } from "../rolls/report";
@@ -63,13 +63,7 @@ export function attacksCard(s: Sheet, onChange: () => void): HTMLElement {
   const weapons = s.char.weapons ?? [];
   const kept = cards.get(onChange) ?? keepDrawn<HTMLElement>();
   cards.set(onChange, kept);
-  const figures = [
-    weapons.map((w) => [w, computeAttack(s, w), gripsOf(s, w)]),
-    s.fightingStyles.map((style) => [style, styleStatus(s, style, weapons)]),
-    [attacksPerAction(s), s.critMin, s.shieldFx.on, conditionNote("attack"), hasDmToken()],
-    [mode, doublesDice, ...crits],
-  ];
-  return kept([s.char, ...weapons, JSON.stringify(figures)], () => drawCard(s, weapons, onChange));
+  return kept([s, ...weapons, conditionNote("attack"), hasDmToken()], () => drawCard(s, weapons, onChange));
 }
 
 function drawCard(s: Sheet, weapons: readonly WeaponRow[], onChange: () => void): HTMLElement {
@@ -102,12 +96,12 @@ function drawCard(s: Sheet, weapons: readonly WeaponRow[], onChange: () => void)
     );
   }
   made.append(...rows);
-  const ways = row(button("+ Add weapon", () => edit((sheets) => sheets.weaponPicker(s, onChange))));
+  const ways = row(button("+ Add weapon", () => withSheets((sheets) => sheets.weaponPicker(s, onChange))));
   if (!weapons.some(({ unarmed }) => unarmed)) {
     const addStrike = () => {
-      if (!char) return;
-      char.weapons = [...(char.weapons ?? []), unarmedWeapon()];
-      commit();
+      edit((c) => {
+        c.weapons = [...(c.weapons ?? []), unarmedWeapon()];
+      });
       onChange();
     };
     ways.append(button("+ Unarmed strike", addStrike));
@@ -134,7 +128,7 @@ function styleNotes(s: Sheet, weapons: readonly WeaponRow[]): HTMLElement {
 // ---------------------------------------------------------------- adding and editing
 
 /** Opens one of the sheets for that, which come with their first use. */
-function edit(use: (sheets: typeof import("./weaponsheets")) => void): void {
+function withSheets(use: (sheets: typeof import("./weaponsheets")) => void): void {
   loadLate(() => import("./weaponsheets"), "weaponPicker").then(use, (failure) => {
     console.error("[player] weapon sheets not loaded", failure);
     toast("that could not be loaded - try again once the connection is back", "bad");
@@ -150,7 +144,7 @@ function attackRow(s: Sheet, w: WeaponRow, index: number, onChange: () => void):
   const head = el("div", "weapon-head");
   head.append(el("span", null, w.name));
   if (n.prof) head.append(el("span", "badge", "PROF"));
-  const gear = button("", () => edit((sheets) => sheets.weaponEditor(s, w, onChange)), "weapon-edit");
+  const gear = button("", () => withSheets((sheets) => sheets.weaponEditor(s, w, onChange)), "weapon-edit");
   gear.title = `edit ${w.name}`;
   gear.ariaLabel = gear.title;
   gear.append(icon("gear"));
@@ -279,8 +273,9 @@ function gripNote(s: Sheet, w: WeaponRow, onChange: () => void): HTMLElement | n
   const made = button(
     words,
     () => {
-      w.grip2 = !w.grip2;
-      commit();
+      edit(() => {
+        w.grip2 = !w.grip2;
+      }, s);
       onChange();
     },
     grip2 ? "small held" : "small",

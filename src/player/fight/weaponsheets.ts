@@ -1,4 +1,5 @@
 // Adding and editing an attack row. Both sheets change the open character as the player goes; Back keeps what was done.
+import { edit } from "../app/edit";
 import "/styles/pack.css";
 import { fmtMod, foldSearch, loadWeapons } from "../../catalogue/data";
 import { packMark } from "../../catalogue/packs";
@@ -11,10 +12,9 @@ import { drawing, ICONS, icon } from "../../core/icons";
 import { fillList } from "../../core/longlist";
 import { computeAttack } from "../../rules/attack";
 import type { Sheet } from "../../rules/types";
-import { char } from "../app/app";
 import { sheet, sheetBack, toast } from "../app/sheets";
 import { packWeapon, payToggle, priceWords } from "../pack/buy";
-import { commit, markChip } from "../play/frame";
+import { markChip } from "../play/frame";
 import { weaponFromItem } from "./weaponrow";
 import { damageText } from "./weapons/words";
 
@@ -27,9 +27,9 @@ ICONS.fist = drawing(
 
 /** Puts a row at the end of the open character's attacks. */
 function addRow(row: WeaponRow): void {
-  if (!char) return;
-  char.weapons = [...(char.weapons ?? []), row];
-  commit();
+  edit((c) => {
+    c.weapons = [...(c.weapons ?? []), row];
+  });
 }
 
 // ---------------------------------------------------------------- the list
@@ -147,20 +147,19 @@ const PROFICIENCY: Choices<WeaponRow["prof"]> = [
   ["no", "No"],
 ];
 
-/** What a row comes to, with the style bonuses that the numbers already hold. */
-function liveWords(s: Sheet, row: WeaponRow): string {
+/** What a row comes to, with the style bonuses that the numbers already hold. No figure breaks off from its word. */
+function liveWords(s: Sheet, row: WeaponRow): (HTMLElement | string)[] {
   const n = computeAttack(s, row);
   const proficient = n.prof ? ` + prof ${s.prof}` : " · not proficient";
-  return [
+  const facts = [
     `attack ${fmtMod(n.atk)}`,
     `damage ${damageText(n.dmgExpr)}`,
     n.thrownExpr && `thrown ${n.thrownExpr}`,
     n.versatile && `versatile ${n.altDice}`,
     `${n.abil.toUpperCase()} ${fmtMod(n.abilMod)}${proficient}`,
     ...n.styles.map(({ text }) => text),
-  ]
-    .filter(Boolean)
-    .join("  ·  ");
+  ].filter((fact) => typeof fact === "string");
+  return facts.flatMap((fact, i) => [i ? "  ·  " : "", el("span", fact.length > 30 ? null : "whole", fact)]);
 }
 
 /** Opens a row's editor; `isNew` only changes its title. */
@@ -170,9 +169,10 @@ export function weaponEditor(s: Sheet, row: WeaponRow, onChange: () => void, isN
     const shown = el("p");
     shown.setAttribute("role", "status");
     const change = (how: (w: WeaponRow) => void) => {
-      how(row);
-      commit();
-      shown.textContent = liveWords(s, row);
+      edit(() => {
+        how(row);
+      }, s);
+      shown.replaceChildren(...liveWords(s, row));
       onChange();
     };
 
@@ -250,8 +250,9 @@ export function weaponEditor(s: Sheet, row: WeaponRow, onChange: () => void, isN
     );
 
     const remove = () => {
-      if (char?.weapons?.includes(row)) char.weapons = char.weapons.filter((one) => one !== row);
-      commit();
+      edit((c) => {
+        c.weapons = c.weapons.filter((one) => one !== row);
+      });
       sheetBack();
       onChange();
       toast("removed");
@@ -263,6 +264,6 @@ export function weaponEditor(s: Sheet, row: WeaponRow, onChange: () => void, isN
     const foot = el("div", "foot live");
     foot.append(shown, button("Remove weapon", remove, "danger"), button("Done", done, "primary"));
     body.append(labelled(nameField), two, three, traits, ranged, foot);
-    shown.textContent = liveWords(s, row);
+    shown.replaceChildren(...liveWords(s, row));
   });
 }

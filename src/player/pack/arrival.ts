@@ -18,7 +18,11 @@ const GONE = 5900; // ms, once it has faded
 /** Shows one arrival. */
 export function showArrival({ text, note, isTaken }: Arrival): void {
   toast(text);
-  hooks.inboxGrant?.(text, note);
+  try {
+    hooks.inboxGrant?.(text, note);
+  } catch (failure) {
+    console.error("[player] an arrival is not among the handouts", failure); // the banner still tells of it
+  }
   const banner = el("button", isTaken ? "arrival taken" : "arrival");
   banner.type = "button";
   banner.append(el("b", null, text));
@@ -43,11 +47,8 @@ export function showArrival({ text, note, isTaken }: Arrival): void {
 function makeRoom(): void {
   const panes = $("panes");
   if (!panes) return;
-  const top = panes.getBoundingClientRect().top;
-  const ends = [...panes.querySelectorAll(":scope > .arrival:not(.leaving)")].map(
-    (banner) => banner.getBoundingClientRect().bottom - top,
-  );
-  const room = Math.ceil(Math.max(0, ...ends));
+  const shown = [...panes.querySelectorAll<HTMLElement>(":scope > .arrival:not(.leaving)")];
+  const room = Math.max(0, ...shown.map((banner) => banner.offsetTop + banner.offsetHeight)); // wherever it is on its way
   panes.classList.toggle("arriving", room > 0);
   if (room) panes.style.setProperty("--arriving", `${room}px`);
   else panes.style.removeProperty("--arriving");

@@ -52,34 +52,33 @@ const purseWorth = (): string => fmtGp(toCp(char?.coins) / 100);
 
 // ---------------------------------------------------------------- buying
 
-/** Pays for an item where the switch says so. False, with the reason told, when the purse cannot. Ask `hasRoom` first. */
-export function payFor(item: ItemRow | ItemSnapshot, name = item.name): boolean {
-  const price = priceOf(item) ?? 0;
-  if (!char || !payMode() || price <= 0) return true;
-  if (!payGp(char, price)) {
-    toast(
-      `${name} costs ${fmtGp(price)} and your purse holds ${purseWorth()}. Turn off "Pay from my purse" to add it without paying.`,
-      "bad",
-    );
-    return false;
-  }
-  markDirty();
-  toast(`Paid ${fmtGp(price)} for ${name}.`);
-  return true;
-}
-
-/** Buys or takes one of a row: the new entry, "full" for a Pack without room, or null when the purse refused. */
-export function acquire(row: ItemRow): InventoryEntry | "full" | null {
+/**
+ * Buys or takes one of a row: the new entry, "full" for a Pack without room, or null when the purse refused; it says why. With
+ * `isWorn` it is equipped. All of it is one edit, so that nothing can keep the payment without the thing.
+ */
+export function acquire(row: ItemRow, isWorn = false): InventoryEntry | "full" | null {
   if (!char) return null;
-  const seed = { name: row.name, item: snapshot(row) };
+  const { name } = row;
+  const seed = { name, item: snapshot(row) };
   if (!hasRoom(char, [seed])) {
     tellFull();
     return "full";
   }
-  const isBought = payMode() && (priceOf(row) ?? 0) > 0;
-  if (!payFor(row)) return null;
-  const entry = addEntry(char, seed, 1, isBought ? "bought" : "");
+  const price = payMode() ? Math.max(0, priceOf(row) ?? 0) : 0;
+  if (price && !payGp(char, price)) {
+    toast(
+      `${name} costs ${fmtGp(price)} and your purse holds ${purseWorth()}. Turn off "Pay from my purse" to add it without paying.`,
+      "bad",
+    );
+    return null;
+  }
+  const entry = addEntry(char, seed, 1, price ? "bought" : "");
+  if (entry && isWorn) {
+    entry.equipped = true;
+    applyArmorEquip(char, entry);
+  }
   markDirty();
+  if (price) toast(`Paid ${fmtGp(price)} for ${name}.`);
   return entry;
 }
 
@@ -97,18 +96,16 @@ export async function packArmor(id: string): Promise<boolean> {
   if (!char || !id || id === "none" || id.startsWith("ud-")) return true;
   const own = ensure(char).inventory.find((e) => !e.custom && armorIdOf(e) === id);
   if (own) {
-    if (!own.equipped) wear(own);
+    if (!own.equipped) equip(own);
     return true;
   }
   const items = await forSameCharacter(loadItems());
   const row = items && char && catalogueArmor(items, id as ArmorId | "shield", char.edition);
   if (!row) return true;
-  const entry = acquire(row);
-  if (entry && entry !== "full") wear(entry);
-  return entry !== null;
+  return acquire(row, true) !== null;
 }
 
-function wear(e: InventoryEntry): void {
+function equip(e: InventoryEntry): void {
   if (!char) return;
   e.equipped = true;
   applyArmorEquip(char, e);
@@ -121,10 +118,8 @@ function wear(e: InventoryEntry): void {
  */
 export function packWeapon(it: ItemRow): boolean {
   if (!char || !it?.name) return true;
-  const entry = ensure(char).inventory.find((e) => entryKey(e) === entryKey(it)) ?? acquire(it);
-  if (entry && entry !== "full" && !entry.equipped) {
-    entry.equipped = true;
-    markDirty();
-  }
-  return entry !== null;
+  const own = ensure(char).inventory.find((e) => entryKey(e) === entryKey(it));
+  if (!own) return acquire(it, true) !== null;
+  if (!own.equipped) equip(own);
+  return true;
 }

@@ -4,7 +4,7 @@ import { COIN_MAX } from "../../character/gear";
 import type { CharacterRecord, InventoryEntry } from "../../character/types";
 import { isRecord } from "../../character/values";
 import type { GrantedContent, ItemGrant } from "../../core/bus/types";
-import { COIN_KINDS, type CoinMap } from "../../core/coins";
+import { COIN_KINDS, type CoinKind, type CoinMap } from "../../core/coins";
 import { asText, clamp } from "../../core/geo";
 import { ensure, hasRoom, PACK_MAX, putEntry, removeEntry } from "./inventory";
 import { stackKey } from "./stack";
@@ -55,10 +55,20 @@ export function barrier(c: CharacterRecord, gift: Gift): "full" | "missing" | nu
   return heldOf(ensure(c), thing) ? null : "missing";
 }
 
+/** Whether a record has less than a grant takes. */
+export function isShortOf(c: CharacterRecord, gift: Gift): boolean {
+  const coins = Object.entries(coinsOf(gift)) as [CoinKind, number][];
+  const held = (one: GrantedContent) =>
+    c.inventory.reduce((sum, e) => (stackKey(e) === stackKey(one) ? sum + e.qty : sum), 0);
+  return (
+    coins.some(([kind, change]) => c.coins[kind] + change < 0) || goodsOf(gift).some((one) => held(one) + one.qty < 0)
+  );
+}
+
 /** Does to a record what a grant says, as far as that goes: ask for a `barrier` first. Answers what moved inside the thing. */
 export function applyGift(c: CharacterRecord, gift: Gift): GrantedContent[] {
   const { coins } = ensure(c);
-  for (const [kind, change] of Object.entries(coinsOf(gift)) as [keyof typeof coins, number][])
+  for (const [kind, change] of Object.entries(coinsOf(gift)) as [CoinKind, number][])
     coins[kind] = clamp(coins[kind] + change, 0, COIN_MAX);
   const [thing, ...inside] = goodsOf(gift);
   if (!thing) return [];

@@ -5,7 +5,7 @@ import type { InventoryEntry } from "../../character/types";
 import { isRecord } from "../../character/values";
 import type { ItemGrant } from "../../core/bus/types";
 import type { CoinMap } from "../../core/coins";
-import { button, el, hint, row } from "../../core/elements";
+import { button, el, hint } from "../../core/elements";
 import { check, numberField } from "../../core/fields";
 import { newId } from "../../core/geo";
 import type { Outcome } from "../../core/outcome";
@@ -114,6 +114,7 @@ export async function postTransfer(body: TransferRequest): Promise<Outcome> {
 /** Adds the choice of a receiver to a sheet; its value is the id chosen, "" for none yet. */
 export function targetPicker(body: HTMLElement): HTMLSelectElement {
   const made = el("select");
+  made.ariaLabel = "To";
   const fill = (...choices: [id: string, words: string][]) => {
     made.replaceChildren(
       ...choices.map(([id, words]) => {
@@ -127,9 +128,14 @@ export function targetPicker(body: HTMLElement): HTMLSelectElement {
   made.disabled = true;
   const line = el("label", "field");
   line.append(el("span", null, "To"), made);
-  body.append(line);
+  const told = hint("");
+  told.setAttribute("role", "status");
+  body.append(line, told);
   void loadTargets().then((found) => {
-    if (!found.ok) return fill(["", `the party could not be read (${found.error})`]);
+    if (!found.ok) {
+      told.textContent = `the party could not be read (${found.error})`; // the list itself may cut it off
+      return fill(["", told.textContent]);
+    }
     if (!found.targets.length) return fill(["", "nobody else is at the table yet"]);
     fill(["", "choose who gets it…"], ...found.targets.map(({ id, name }): [string, string] => [id, name]));
     made.disabled = false;
@@ -148,7 +154,7 @@ export function giveButton(
   words: string,
   plan: () => Omit<ItemTransfer, "id" | "from"> | Omit<CoinTransfer, "id" | "from"> | null,
   failed: (why: string) => string,
-  id = newId(),
+  { id = newId(), onDone }: { id?: string; onDone?: () => void } = {},
 ): HTMLButtonElement {
   const made = button(
     words,
@@ -158,25 +164,25 @@ export function giveButton(
       made.disabled = true;
       const done = await postTransfer({ id, from: char!.id, ...body });
       made.disabled = false;
-      if (!done.ok) toast(failed(done.error), "bad");
-      else if (made.isConnected) closeSheet(); // unless the player has left it meanwhile
+      if (!done.ok) return toast(failed(done.error), "bad");
+      onDone?.();
+      if (made.isConnected) closeSheet(); // unless the player has left it meanwhile
     },
     "primary",
   );
   return made;
 }
 
-/** Opens the sheet that gives an entry. */
-export function giveSheet(entry: InventoryEntry): void {
+/** Opens the sheet that gives an entry. `onGone` runs when all of it has left. */
+export function giveSheet(entry: InventoryEntry, onGone: () => void): void {
   sheet(`Give ${entry.name}`, (body) => {
     const to = targetPicker(body);
     const held = entry.qty || 1;
     const count = held > 1 ? numberField("How many", 1, null, { min: 1, max: held }) : null;
     if (count) {
-      const line = el("label", "line");
+      const line = el("label", "line coin");
       count.classList.add("short");
-      const many = row(count, hint(`of ${held}`));
-      line.append(el("span", null, "How many"), many);
+      line.append(el("span", null, "How many"), hint(`of ${held}`), count);
       body.append(line);
     }
     if (entry.note) body.append(hint(`Its note goes with it: “${entry.note}”`));
@@ -210,6 +216,9 @@ export function giveSheet(entry: InventoryEntry): void {
       };
     };
     const failed = (why: string) => `could not give ${entry.name} to ${to.selectedOptions[0]?.textContent}: ${why}`;
-    body.append(giveButton("Give", plan, failed));
+    const onDone = () => {
+      if (!char?.inventory.includes(entry)) onGone();
+    };
+    body.append(giveButton("Give", plan, failed, { onDone }));
   });
 }

@@ -2,10 +2,10 @@
 // to the stored character.
 import type { ItemGrant } from "../../core/bus/types";
 import { char } from "../app/app";
-import { grantApplied, markDirty } from "../app/save";
+import { grantApplied, grantMissed, hasUnsavedEdits, markDirty, openStates } from "../app/save";
 import { showArrival } from "./arrival";
 import { tellFull } from "./buy";
-import { applyGift, barrier, coinsOf, goodsOf } from "./gift";
+import { applyGift, barrier, coinsOf, goodsOf, isShortOf } from "./gift";
 import { grantWords } from "./grantwords";
 
 const GRANTS_KEPT = 50;
@@ -28,7 +28,10 @@ export function applyGrant(msg: ItemGrant): boolean {
   if (!goodsOf(msg).length && (msg.item || !Object.keys(coinsOf(msg)).length)) return false;
   const why = barrier(char, msg);
   if (why === "full") tellFull();
-  if (why) return false;
+  if (why || isSettledByTable(msg)) {
+    grantMissed(msg);
+    return false;
+  }
   const inside = applyGift(char, msg);
   // All of this before the edit is reported, which writes the copy that a reload starts from.
   if (gid) char._grants = [...known, gid].slice(-GRANTS_KEPT);
@@ -37,4 +40,13 @@ export function applyGrant(msg: ItemGrant): boolean {
   markDirty();
   showArrival({ ...grantWords(msg, inside), note: typeof msg.note === "string" ? msg.note : "" });
   return true;
+}
+
+/**
+ * Whether more is taken than this page knows of, while the table has not heard of all that was done here, or the other way
+ * round. Only merging both then gets the sums right.
+ */
+function isSettledByTable(msg: ItemGrant): boolean {
+  const isApart = hasUnsavedEdits() || (typeof msg.rev === "number" && char?._rev !== msg.rev - 1);
+  return isApart && openStates().some((c) => isShortOf(c, msg));
 }

@@ -2,9 +2,8 @@
 
 import { button, el, hint } from "../../core/elements";
 import type { Sheet } from "../../rules/types";
-import { char } from "../app/app";
+import { edit } from "../app/edit";
 import { toast } from "../app/sheets";
-import { commit } from "./frame";
 import { hasResourceful, inspirationName } from "./rests/rest";
 
 /** The button that takes and spends inspiration, with its rule. */
@@ -13,13 +12,13 @@ export function inspirationRow(s: Sheet): HTMLElement {
   const name = inspirationName(s.char);
   const is2024 = edition === "one";
   const flip = () => {
-    if (!char) return;
-    char.inspiration = !char.inspiration;
-    commit();
+    const c = edit((open) => {
+      open.inspiration = !open.inspiration;
+    });
     const use = is2024
       ? "reroll one die you just rolled and use the new roll"
       : "advantage on one attack roll, saving throw or ability check";
-    toast(char.inspiration ? `${name} gained` : `${name} spent - ${use}`);
+    if (c) toast(c.inspiration ? `${name} gained` : `${name} spent - ${use}`);
   };
   const toggle = button(`${name}: ${isHeld ? "yes - tap to spend" : "none - tap if you gain it"}`, flip);
   toggle.ariaPressed = `${isHeld}`;

@@ -34,7 +34,7 @@ let knownFor = "";
 const NO_CLASS = {};
 
 /** Everything of a sheet that a reading depends on, but for the class row. */
-export const figuresOf = perRow((s: Sheet): string =>
+const figuresOf = perRow((s: Sheet): string =>
   JSON.stringify([s.level, s.prof, s.mods, slotsOf(s), s.classEntries.map(({ name, level }) => [name, level])]),
 );
 

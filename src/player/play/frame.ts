@@ -1,5 +1,5 @@
-// What the guided build, its pickers, the level-up window and the Sheet tab's cards share: the one way to report an edit,
-// and what cards and rows are drawn with. It knows no screen, so that every screen may load it.
+// What the guided build, its pickers, the level-up window and the Sheet tab's cards are drawn with. It knows no screen, so that
+// every screen may load it.
 
 import { fmtMod } from "../../catalogue/data";
 import type { PackMark } from "../../catalogue/packs";
@@ -8,75 +8,8 @@ import { choiceRows } from "../../rules/choicecards";
 import { splitFeatureText } from "../../rules/tables";
 import type { ChoiceRecord, Sheet, SheetWarning } from "../../rules/types";
 import { char } from "../app/app";
-import { markDirty } from "../app/save";
+import { edit } from "../app/edit";
 import { toast } from "../app/sheets";
-
-// ---------------------------------------------------------------- edits and repaints
-
-let wizPaint: (() => void) | null = null;
-let isAsked = false;
-
-/**
- * Reports an edit made in place on the open character: it is saved, and the build and the open tab are drawn again, once for
- * all edits of one task. The control that made it draws nothing itself.
- */
-export function commit(): void {
-  markDirty();
-  repaintBuild();
-}
-
-/** Draws the open build again, once for all calls of one task; nothing while none is open. For news that is no edit. Never fails. */
-export function repaintBuild(): void {
-  if (!wizPaint || isAsked) return;
-  isAsked = true;
-  queueMicrotask(() => {
-    isAsked = false;
-    const typed = typedField();
-    try {
-      wizPaint?.();
-    } catch (failure) {
-      console.warn("[player] wizard repaint", failure);
-    }
-    typed?.();
-  });
-}
-
-/** The build hands in how it is drawn when it opens, and null when it closes. */
-export function setWizPaint(paint: (() => void) | null): void {
-  wizPaint = paint;
-}
-
-/**
- * Notes which character is open, before something is awaited. Ask the answer afterwards: false when another one is open by
- * now, so that what arrived must be dropped. A reloaded or newly named character is still the same.
- */
-export function noteOpen(): () => boolean {
-  const noted = char;
-  const id = noted?.id;
-  return () => char === noted || (!!id && noted.id === id && char?.id === id);
-}
-
-/** Keeps what is being typed in a field, with caret and focus, while the build is drawn again. One `key` a field of a step. */
-export function wizKey(field: HTMLInputElement, key: string): void {
-  field.dataset.wizKey = key;
-}
-
-/** The field that is being typed in, as a way to go on typing in the one that takes its place. */
-function typedField(): (() => void) | null {
-  const field = document.activeElement;
-  const key = field instanceof HTMLInputElement ? field.dataset.wizKey : undefined;
-  if (!(field instanceof HTMLInputElement) || key === undefined) return null;
-  const { value, selectionStart, selectionEnd } = field;
-  return () => {
-    const next = [...document.querySelectorAll<HTMLInputElement>("[data-wiz-key]")].find(
-      (one) => one.dataset.wizKey === key,
-    );
-    if (!next || next === field) return;
-    next.value = value;
-    next.focus({ preventScroll: true });
-    if (selectionStart !== null) next.setSelectionRange(selectionStart, selectionEnd);
-  };
-}
 
 // ---------------------------------------------------------------- cards and rows
 
@@ -163,7 +96,7 @@ function table(lines: readonly string[]): HTMLTableElement {
 
 /** A feature: its name, the line that tells its origin, and its rules. */
 export function featBox(title: string, text?: string | null): HTMLElement {
-  const made = el("div", "stack");
+  const made = el("div", "feat stack");
   const { meta, body } = splitFeatureText(text);
   made.append(el("b", null, title));
   if (meta) made.append(el("p", "hint tight", meta));
@@ -196,10 +129,9 @@ function sentence(text: string): string {
 /** Adds a card for each choice that the character owes on a step and that has values to offer. */
 export function choiceStep(pane: HTMLElement, s: Sheet, step: ChoiceRecord["step"]): void {
   const store = (id: string, values: string[]) => {
-    if (!char) return;
-    char.choices ??= {};
-    char.choices[id] = values;
-    commit();
+    edit((c) => {
+      c.choices = { ...c.choices, [id]: values };
+    });
   };
   if (char) pane.append(...choiceRows(char, s, step, store, toast));
 }

@@ -8,27 +8,27 @@ import type { ConditionId } from "../../core/board/types";
 import { conditionHelp } from "../../core/conditions";
 import { button, card, el, hint, row } from "../../core/elements";
 import { check, numberField } from "../../core/fields";
+import type { Repaint } from "../../core/repaint";
 import { haptic } from "../../feel/feel";
 import { moment } from "../../feel/moments";
-import { loadSheet } from "../../rules/sheet";
-import { char, onChar } from "../app/app";
+import { char } from "../app/app";
+import { derived, followed, renewRules } from "../app/derived";
+import { type Change, edit } from "../app/edit";
 import { exhaustionEffect, paintConds } from "../app/header";
-import { markDirty } from "../app/save";
 import { confirmSheet, sheet, toast } from "../app/sheets";
 import { hasDmToken, selfConditions } from "../rolls/modes";
 import { rollAndReport } from "../rolls/report";
 import { applyDeathSave, type HpBounds, hpBounds, takeDamage, takeHealing } from "./hp";
 import { currentHp, deathSaves, hpOf } from "./hp/rules";
 
-/** A part of the sheet. It stands as long as the sheet does, so that no change takes the focus from a control. */
+/** A part of the sheet. Its elements stand as long as the sheet does: what was typed is kept nowhere else. */
 interface Part {
   nodes: HTMLElement[];
   draw: (c: CharacterRecord) => void;
 }
 
 let bounds: HpBounds = { max: 1 }; // of the open character
-let parts: Part[] = [];
-let unfollow: (() => void) | null = null;
+let repaint: Repaint = () => {};
 let isOpening = false;
 
 /** Opens the sheet for the open character, and nothing without one. The header's hit point plate calls it. */
@@ -36,7 +36,8 @@ export async function openHitPoints(): Promise<void> {
   if (isOpening) return; // pressed again while the rules are still on their way
   isOpening = true;
   try {
-    if (await measure()) sheet("Hit points", build, () => follow());
+    await renewRules();
+    if (derived()) sheet("Hit points", build);
   } catch (failure) {
     console.error("[player] no sheet for the hit points", failure);
     toast(`could not work out your hit points: ${failure instanceof Error ? failure.message : failure}`, "bad");
@@ -44,39 +45,19 @@ export async function openHitPoints(): Promise<void> {
   isOpening = false;
 }
 
-/** Draws the sheet again whenever the character changes, from now on; without `how`, no longer. */
-function follow(how?: () => void): void {
-  unfollow?.();
-  unfollow = how ? onChar(how) : null;
-}
-
-/** Works out the maximum: another window may have added a level. False without a character. */
-async function measure(): Promise<boolean> {
-  const c = char;
-  if (!c) return false;
-  const s = await loadSheet(c);
-  if (char !== c) return measure(); // another record has taken its place
-  bounds = hpBounds(s);
-  return true;
-}
-
 function build(body: HTMLElement): void {
-  parts = [hitPoints(), deathCard(), exhaustionCard(), conditionsCard()];
-  body.append(...parts.flatMap(({ nodes }) => nodes));
-  draw();
-  follow(() => {
-    measure().then(draw, (failure) => console.error("[player] hit points not followed", failure));
+  const parts: Part[] = [hitPoints(), deathCard(), exhaustionCard(), conditionsCard()];
+  repaint = followed(body, (s) => {
+    bounds = hpBounds(s);
+    for (const part of parts) part.draw(s.char);
+    return parts.flatMap(({ nodes }) => nodes);
   });
 }
 
-function draw(): void {
-  if (char) for (const part of parts) part.draw(char);
-}
-
-/** Reports an edit. A read-only sheet tells nobody, so the parts and the chips are drawn from here too. */
-function changed(): void {
-  markDirty();
-  draw();
+/** An edit. A read-only sheet tells nobody, so this one and the chips are drawn from here too. */
+function alter(what: Change): void {
+  edit(what);
+  repaint();
   paintConds();
 }
 
@@ -94,7 +75,7 @@ function hitPoints(): Part {
   const hurt = (n: number) => {
     if (!takeDamage(n, { ...bounds, crit: critBox.checked })) return;
     critBox.checked = false; // it was that hit
-    draw();
+    repaint();
   };
   const change = el("div", "hp-change");
   change.append(
@@ -106,11 +87,10 @@ function hitPoints(): Part {
   for (const n of [1, 5, 10]) steps.append(button(`−${n}`, () => hurt(n), "small num"));
   for (const n of [1, 5, 10]) steps.append(button(`+${n}`, () => heal(n), "small num"));
 
-  const keepTemp = (n: number) => {
-    if (!char) return;
-    hpOf(char).temp = n;
-    changed();
-  };
+  const keepTemp = (n: number) =>
+    alter((c) => {
+      hpOf(c).temp = n;
+    });
   const temp = numberField("temporary hit points", 0, keepTemp, { class: "short" });
   const tempLabel = el("label", "check", "temp HP ");
   tempLabel.append(temp);
@@ -139,7 +119,7 @@ function heal(n: number): void {
       "bad",
     );
   }
-  draw();
+  repaint();
 }
 
 // ---------------------------------------------------------------- death saves
@@ -150,10 +130,10 @@ function deathCard(): Part {
   const roll = button("Roll death save", () => void rollDeathSave(), "rolls");
   const clear = button(
     "Clear",
-    () => {
-      if (char) hpOf(char).deathSaves = { s: 0, f: 0 };
-      changed();
-    },
+    () =>
+      alter((c) => {
+        hpOf(c).deathSaves = { s: 0, f: 0 };
+      }),
     "small",
   );
   const made = card("Death saves", count, verdict, row(roll, clear));
@@ -179,7 +159,7 @@ async function rollDeathSave(): Promise<void> {
   // Healing may have come from another screen while the button stood.
   const res = char && currentHp(char, bounds) === 0 ? await rollAndReport("1d20", "death save") : null;
   if (res && char) applyDeathSave(res, currentHp(char, bounds));
-  draw();
+  repaint();
 }
 
 // ---------------------------------------------------------------- exhaustion
@@ -209,9 +189,11 @@ function exhaust(by: 1 | -1): void {
   const c = char;
   if (!c) return;
   const to = exhaustionOf(c) + by;
+  const exhausted: Change = (open) => {
+    open.exhaustion = to;
+  };
   if (to < 6) {
-    c.exhaustion = to;
-    changed();
+    alter(exhausted);
     return;
   }
   const question = {
@@ -223,8 +205,7 @@ function exhaust(by: 1 | -1): void {
   };
   confirmSheet(question, () => {
     if (char?.id !== c.id) return;
-    char.exhaustion = to;
-    changed();
+    alter(exhausted);
     void moment("Dead", "Exhaustion level 6", "bad");
   });
 }
@@ -256,11 +237,11 @@ function conditionsCard(): Part {
 const labelOf = (id: ConditionId) => id.charAt(0).toUpperCase() + id.slice(1);
 
 function toggle(id: ConditionId): void {
-  if (!char) return;
   const held = selfConditions();
   const isNew = !held.includes(id);
-  char.conds = isNew ? [...held, id] : held.filter((other) => other !== id);
   haptic("select");
-  changed();
+  alter((c) => {
+    c.conds = isNew ? [...held, id] : held.filter((other) => other !== id);
+  });
   if (isNew) toast(`${labelOf(id)}: ${conditionHelp(id)}`);
 }

@@ -2,11 +2,11 @@
 
 import { button, el, row } from "../../core/elements";
 import type { Sheet, SheetResource } from "../../rules/types";
+import { edit } from "../app/edit";
 import { chipRow } from "./featurenode";
-import { commit } from "./frame";
 import { resourceAction } from "./resources/actions";
 import { poolButton } from "./resources/pool";
-import { ownerOf, setSpent, spentOf } from "./resources/uses";
+import { setSpent, spentOf } from "./resources/uses";
 
 /** The row of one resource. It writes to the open character and reports each edit. */
 export function resourceRow(s: Sheet, r: SheetResource): HTMLElement {
@@ -37,12 +37,7 @@ function pips(s: Sheet, r: SheetResource, spent: number): HTMLElement {
   made.ariaLabel = r.name;
   for (let i = 0; i < r.max; i++) {
     const isSpent = i < spent;
-    const tap = () => {
-      const c = ownerOf(s);
-      if (!c) return;
-      setSpent(c, r, i < spentOf(c, r) ? i : i + 1);
-      commit();
-    };
+    const tap = () => void edit((c) => setSpent(c, r, i < spentOf(c, r) ? i : i + 1), s);
     const pip = button("", tap, isSpent ? "pip spent" : "pip");
     pip.title = r.name;
     pip.ariaLabel = `${r.name} use ${i + 1} of ${r.max}, ${isSpent ? "spent" : "available"}`;

@@ -10,10 +10,11 @@ import { moment, type RestCount, restSummary } from "../../feel/moments";
 import { loadSheet } from "../../rules/sheet";
 import type { Sheet } from "../../rules/types";
 import { char } from "../app/app";
+import { editAfter, noteOpen } from "../app/edit";
 import { hooks } from "../app/hooks";
+import { markDirty } from "../app/save";
 import { closeSheet, sheet, toast } from "../app/sheets";
 import { rollAndReport } from "../rolls/report";
-import { commit, noteOpen } from "./frame";
 import { currentHp } from "./hp/rules";
 import { fightOn, hasResourceful, hdLog, inspirationName, REST_BLOCKED, sendRest } from "./rests/rest";
 import { countFor, diceLeft, diceOf, restLong, restShort, spendDie } from "./rests/rules";
@@ -36,7 +37,7 @@ export function doRest(s: Sheet, kind: RestKind): void {
   }
 
   hdLog(char.id).length = 0;
-  commit();
+  markDirty();
   const after = countFor(char, s);
   const isHurt = kind === "short" && before.hp < s.hpMax;
   const nothing = isHurt ? "Spend Hit Dice to heal" : "Nothing needed restoring";
@@ -160,11 +161,10 @@ async function spend(s: Sheet, die: number): Promise<void> {
     return;
   }
   const con = s.mods.con;
-  const res = await rollAndReport(`1d${die}${con ? fmtMod(con) : ""}`, "hit die", "short rest");
-  if (!res || !char) return;
-  const heal = Math.max(char.edition === "one" ? 1 : 0, res.total); // only the 2024 rules promise a point
-  spendDie(char, s, die, heal);
-  hdLog(char.id).push({ faces: die, die: res.rolls[0] ?? null, con: res.bonus, heal });
-  commit();
-  toast(`hit die: +${heal} hit points`);
+  await editAfter(rollAndReport(`1d${die}${con ? fmtMod(con) : ""}`, "hit die", "short rest"), (c, res) => {
+    const heal = Math.max(c.edition === "one" ? 1 : 0, res.total); // only the 2024 rules promise a point
+    spendDie(c, s, die, heal);
+    hdLog(c.id).push({ faces: die, die: res.rolls[0] ?? null, con: res.bonus, heal });
+    toast(`hit die: +${heal} hit points`);
+  });
 }

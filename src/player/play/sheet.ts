@@ -4,6 +4,7 @@ import { ABIL_NAMES, ABILS, fmtMod } from "../../catalogue/data";
 import type { AbilityKey } from "../../catalogue/rows";
 import { downOf } from "../../combat/rules";
 import { button, card, el, hint, row, tile } from "../../core/elements";
+import { fill, keepCard, keepDrawn } from "../../core/repaint";
 import { speedNote } from "../../rules/load";
 import type { Sheet } from "../../rules/types";
 import { char, onBoard } from "../app/app";
@@ -16,14 +17,15 @@ import { conditionNote, hasDmToken, rollModeWith } from "../rolls/modes";
 import { rollAndReport } from "../rolls/report";
 import type { ModeChoice } from "../rolls/rolls";
 import { inspirationRow } from "./defense";
-import { modText, repaintBuild } from "./frame";
+import { modText } from "./frame";
 import { applyDeathSave } from "./hp";
 import { confirmLongRest, doRest, hitDieButtons } from "./rests";
 import { fightOn, hdLog, REST_BLOCKED } from "./rests/rest";
 import { sheetTab } from "./sheettab";
 import { syncSpellOwners } from "./spellsummary";
 
-const tab = sheetTab({
+/** `refresh` draws the tab afresh, over the old content and at the same place. `invalidate` does nothing: nothing grows old. */
+export const { init, refresh, invalidate } = sheetTab({
   draw,
   get nobody() {
     return `Tap the name at the top to pick ${hooks.openBuild ? "or create " : ""}a character.`;
@@ -31,22 +33,12 @@ const tab = sheetTab({
   failed: "Character data unavailable",
 });
 
-/** Keeps the tab's pane and draws it. */
-export const init = tab.init;
-
-/** Does nothing: nothing is kept that could grow old. */
-export const invalidate = tab.invalidate;
-
-/** Draws the tab afresh, over the old content and at the same place. Only the newest repaint draws. */
-export function refresh(): void {
-  repaintBuild(); // both edit the same character
-  tab.refresh();
-}
-
 function draw(s: Sheet): HTMLElement[] {
-  if (syncSpellOwners(s)) repaintBuild();
-  return [...downCard(), tableCard(s), attacksCard(s, refresh), restCard(s), featsCard(s)];
+  syncSpellOwners(s);
+  return [...downCard(), tableCard(s), attacksCard(s, refresh), rest(s), keptFeats([s], () => featsCard(s))];
 }
+
+const keptFeats = keepDrawn<HTMLElement>();
 
 // ---------------------------------------------------------------- at 0 hit points
 
@@ -79,20 +71,49 @@ async function rollDeathSave(): Promise<void> {
 
 // ---------------------------------------------------------------- at the table
 
+const atTheTable = keepCard("At the table");
+const keptFigures = keepDrawn<HTMLElement>();
+const keptSaves = keepDrawn<HTMLElement[]>();
+
 function tableCard(s: Sheet): HTMLElement {
-  const figures = el("div", "tiles");
-  figures.append(
+  const conditions = [hasDmToken(), ...ABILS.map((ability) => conditionNote("save", ability))];
+  const made = atTheTable(
+    keptFigures([s], () => figures(s)),
+    inspiration(s),
+    ...keptSaves([s, ...conditions], () => [
+      ...speedHint(s),
+      hint("INIT · tap to roll initiative"),
+      ...savingThrows(s),
+    ]),
+  );
+  made.classList.add("long");
+  return made;
+}
+
+const keptPlace = keepDrawn<HTMLElement>();
+const keptInspiration = keepDrawn<HTMLElement>();
+
+/** In a place of its own: a new element would have the browser look at the style of everything that follows in the card. */
+function inspiration(s: Sheet): HTMLElement {
+  const place = keptPlace([], () => el("div"));
+  fill(place, [keptInspiration([s, s.char.inspiration], () => inspirationRow(s))]);
+  return place;
+}
+
+function figures(s: Sheet): HTMLElement {
+  const made = el("div", "tiles");
+  made.append(
     tile(modText(s.prof), "PROF"),
     tile(modText(s.init), "INIT", () => void rollInitiative(s), `Roll initiative, ${fmtMod(s.init)}`),
     tile(s.passive.perception, "PASSIVE PERC"),
   );
-  const made = card("At the table", figures, inspirationRow(s));
-  made.classList.add("long");
+  return made;
+}
+
+function speedHint(s: Sheet): HTMLElement[] {
   const slowed = speedNote(s);
   const more = ROOMS.has("inventory") ? " The Pack tab shows what you carry." : "";
-  if (slowed) made.append(hint(`Speed ${s.speed} ft - ${slowed}.${more}`));
-  made.append(hint("INIT · tap to roll initiative"), ...savingThrows(s));
-  return made;
+  return slowed ? [hint(`Speed ${s.speed} ft - ${slowed}.${more}`)] : [];
 }
 
 function savingThrows(s: Sheet): HTMLElement[] {
@@ -148,9 +169,14 @@ onBoard(() => {
   if (drawnInFight !== null && drawnInFight !== fightOn() && char) refresh();
 });
 
-function restCard(s: Sheet): HTMLElement {
-  const isFighting = fightOn();
-  drawnInFight = isFighting;
+const keptRest = keepDrawn<HTMLElement>();
+
+function rest(s: Sheet): HTMLElement {
+  drawnInFight = fightOn();
+  return keptRest([s, drawnInFight, ...hdLog(s.char.id)], () => restCard(s, fightOn()));
+}
+
+function restCard(s: Sheet, isFighting: boolean): HTMLElement {
   const rests = [
     button("Short rest", () => doRest(s, "short"), "wide"),
     button("Long rest", () => confirmLongRest(s), "wide"),

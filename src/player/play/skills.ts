@@ -2,14 +2,15 @@
 
 import { ABIL_NAMES, ABILS, fmtMod, SKILLS, type Skill } from "../../catalogue/data";
 import { button, card, el, hint, pressable, row, tile } from "../../core/elements";
+import { keepDrawn } from "../../core/repaint";
 import type { Sheet } from "../../rules/types";
 import { hooks } from "../app/hooks";
-import { modeRow } from "../rolls/moderow";
+import { modeRow, showMode } from "../rolls/moderow";
 import { conditionNote, hasDmToken, rollModeWith } from "../rolls/modes";
 import { type RollAdjust, rollAndReport } from "../rolls/report";
 import { type ModeChoice, remark } from "../rolls/rolls";
 import { modText } from "./frame";
-import { keepDrawn, sheetTab } from "./sheettab";
+import { sheetTab } from "./sheettab";
 
 /**
  * `init` keeps the tab's pane and draws it. `refresh` draws the tab afresh, over the old content and at the same place.
@@ -22,24 +23,19 @@ export const { init, refresh, invalidate } = sheetTab({
 });
 
 let mode: ModeChoice = 0; // for the next roll only
+let modes: HTMLElement | null = null;
 
 function choose(next: ModeChoice): void {
   mode = next;
-  refresh();
+  if (modes) showMode(modes, mode);
 }
 
-/** A mode is chosen for every other roll, and only its own card changes with it. */
-const keptPassive = keepDrawn<HTMLElement>();
-const keptRolls = keepDrawn<HTMLElement[]>();
+const keptMode = keepDrawn<HTMLElement>();
+const keptCards = keepDrawn<HTMLElement[]>();
 
 function draw(s: Sheet): HTMLElement[] {
-  const { mods, scores, skillMod, skillProf, skillExpert, rollTraits, joatChecks, itemBonus, scoreFrom } = s;
-  const figures = { mods, scores, skillMod, skillProf, skillExpert, rollTraits, joatChecks, itemBonus, scoreFrom };
-  return [
-    keptPassive([s.prof, ...Object.values(s.passive)], () => passiveCard(s)),
-    modeCard(s),
-    ...keptRolls([s.prof, JSON.stringify([figures, s.expertiseGrant])], () => rollCards(s)),
-  ];
+  const [passive, ...rolls] = keptCards([s, hooks.openBuild], () => [passiveCard(s), ...rollCards(s)]);
+  return [passive!, keptMode([s, conditionNote("check"), hasDmToken()], () => modeCard(s)), ...rolls];
 }
 
 function rollCards(s: Sheet): HTMLElement[] {
@@ -72,7 +68,8 @@ function passiveCard({ passive, prof }: Sheet): HTMLElement {
 }
 
 function modeCard({ rollTraits: { reliable, lucky } }: Sheet): HTMLElement {
-  const made = card("Roll mode", modeRow("long", mode, choose));
+  modes = modeRow("long", mode, choose);
+  const made = card("Roll mode", modes);
   const conditions = conditionNote("check");
   if (conditions) made.append(hint(`${conditions} on ability checks${hasDmToken() ? " (from the DM)" : ""}`));
   if (reliable) {

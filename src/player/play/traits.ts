@@ -1,15 +1,16 @@
 // The Traits tab: attacks, limited uses and every feature with its dice.
 
 import { button, card, el, hint, row } from "../../core/elements";
+import { keepCard, keepDrawn } from "../../core/repaint";
 import { raceTitle } from "../../rules/tables";
 import type { Sheet, SheetFeature, SheetResource } from "../../rules/types";
 import { hooks } from "../app/hooks";
 import { attacksCard } from "../fight/weapons";
-import { type ChannelDivinity, channelDivinityOf, figuresOf } from "./featuredice";
+import { type ChannelDivinity, channelDivinityOf } from "./featuredice";
 import { featureNode } from "./featurenode";
 import { resourceRow } from "./resources";
 import { leftOf } from "./resources/uses";
-import { keepDrawn, sheetTab } from "./sheettab";
+import { sheetTab } from "./sheettab";
 
 /**
  * `init` keeps the tab's pane and draws it. `refresh` draws the tab afresh, open features and the scroll position as they
@@ -22,38 +23,39 @@ export const { init, refresh, invalidate } = sheetTab({
   waitsFor: "input, select, textarea",
 });
 
+const keptTop = keepDrawn<HTMLElement[]>();
+const resources = keepCard("Resources");
+const keptRows = keepDrawn<HTMLElement[]>();
+const keptChannel = keepDrawn<HTMLElement>();
+const keptFeatures = keepDrawn<HTMLElement[]>();
+
 function draw(s: Sheet): HTMLElement[] {
+  const top = keptTop([hooks.openBuild], topRows);
+  if (!s.cls) return [...top, card("No class", hint("Choose a class on the Sheet tab to see its features here."))];
+
+  const channel = channelDivinityOf(s);
+  const uses = channel.show ? s.resources.find(({ name }) => name === "Channel Divinity") : undefined;
+  const { res, slots, pactSlots } = s.char;
+  const spent = JSON.stringify([res, slots, pactSlots]);
+  const rows = keptRows([s, spent], () => s.resources.filter((r) => r !== uses).map((r) => resourceRow(s, r)));
+  return [
+    ...top,
+    attacksCard(s, refresh),
+    ...(rows.length ? [resources(...rows)] : []),
+    ...(channel.show ? [keptChannel([s, spent], () => channelCard(s, channel, uses))] : []),
+    ...keptFeatures([s], () => [...featureCards(s, channel), ...optionalCard(s)]),
+  ];
+}
+
+function topRows(): HTMLElement[] {
   const note = el(
     "p",
     "note",
     "Tap an attack or a dice chip to roll it. Checks are on the Skills tab and saves on the Sheet tab, each with advantage and disadvantage.",
   );
   const { openBuild } = hooks;
-  const scores = openBuild ? [row(button("Change ability scores", () => openBuild("abilities"), "small"))] : [];
-  if (!s.cls) {
-    return [note, ...scores, card("No class", hint("Choose a class on the Sheet tab to see its features here."))];
-  }
-
-  const channel = channelDivinityOf(s);
-  const uses = channel.show ? s.resources.find(({ name }) => name === "Channel Divinity") : undefined;
-  const rows = s.resources.filter((r) => r !== uses).map((r) => resourceRow(s, r));
-  // The features are most of the tab, and hardly ever change.
-  const texts = s.features.flatMap((f) => [f.kind, f.level, f.name, f.src, f.text]);
-  const from = [s.classCatalogue, figuresOf(s), channel.show, ...KINDS.map(([, title]) => title(s)), ...texts];
-  const spent = uses && JSON.stringify([s.char.id, uses, leftOf(s.char, uses)]);
-  return [
-    note,
-    ...scores,
-    attacksCard(s, refresh),
-    ...(rows.length ? [card("Resources", ...rows)] : []),
-    ...(channel.show ? [keptChannel([...from, spent], () => channelCard(s, channel, uses))] : []),
-    ...keptFeatures(from, () => featureCards(s, channel)),
-    ...optionalCard(s),
-  ];
+  return openBuild ? [note, row(button("Change ability scores", () => openBuild("abilities"), "small"))] : [note];
 }
-
-const keptChannel = keepDrawn<HTMLElement>();
-const keptFeatures = keepDrawn<HTMLElement[]>();
 
 // ---------------------------------------------------------------- Channel Divinity
 

@@ -6,6 +6,7 @@ import type { PairOptions } from "../../core/physdice";
 import { naturalD20, play } from "../../feel/tray";
 import type { RollTraits } from "../../rules/types";
 import { bus, char } from "../app/app";
+import { noteOpen } from "../app/edit";
 import { toast } from "../app/sheets";
 import { restartAfterThrow, showRollCard } from "./rollcard";
 import {
@@ -96,10 +97,9 @@ export async function rollAndReport(
 
 /** What a roll waits for, such as typed dice. When another character has opened by then, it is nobody's: null. */
 export async function forSameCharacter<Got>(waited: Promise<Got | null>): Promise<Got | null> {
-  const asking = char;
-  const id = asking?.id;
+  const isSame = noteOpen();
   const got = await waited;
-  return char === asking || char?.id === id ? got : null; // a new one may have got its lasting id meanwhile
+  return isSame() ? got : null;
 }
 
 function adjust(res: RollResult, change: RollAdjust | undefined): void {

@@ -1,6 +1,6 @@
 // What an entry says about itself in a list, and what a search finds it by.
 
-import { crText } from "../../../catalogue/data";
+import { crText } from "../../../catalogue/data/words";
 import { record } from "../../../core/board/read";
 import { featWords } from "../backgrounds";
 import type { CorpusRecord, KindId } from "../corpus";

@@ -1,6 +1,7 @@
 // A creature's stat block.
 
-import { ABILS, crText } from "../../../catalogue/data";
+import { ABILS } from "../../../catalogue/data/abilities";
+import { crText } from "../../../catalogue/data/words";
 import { record as fieldsOf } from "../../../core/board/read";
 import { el, h } from "../../../core/elements";
 import type { CorpusRecord } from "../corpus";

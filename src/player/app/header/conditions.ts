@@ -7,7 +7,7 @@ import { conditionHelp } from "../../../core/conditions";
 import { $, button, el, hint } from "../../../core/elements";
 import { selfConditions } from "../../rolls/modes";
 import { char } from "../app";
-import { markDirty } from "../save";
+import { edit } from "../edit";
 import { sheet, toast } from "../sheets";
 import { exhaustionEffect, levelOf } from "./exhaustion";
 import { ownToken } from "./seat";
@@ -45,18 +45,17 @@ function chip(label: string, rule: string, cls = "", c?: ConditionEntry): HTMLEl
 /** Names the spell that the character keeps going, with a way to let it go. */
 function spellChip(spell: string): HTMLElement {
   const made = el("span", "cond-chip conc", `Concentrating: ${spell} `);
-  const end = button("×", () => {
-    endConcentration();
-    markDirty();
-    paintConds();
-  });
+  const end = button("×", endConcentration);
   end.ariaLabel = `end concentration on ${spell}`;
   made.append(end);
   return made;
 }
 
 function endConcentration(): void {
-  if (char) delete char.concentration;
+  edit((c) => {
+    delete c.concentration;
+  });
+  paintConds(); // nobody is told of an edit on a read-only sheet
 }
 
 function chips(): HTMLElement[] {
@@ -106,6 +105,4 @@ export function followConc(): void {
   if (!had || !token || token.conc || !spell) return;
   toast(`you lost concentration on ${spell}`);
   endConcentration();
-  markDirty();
-  paintConds();
 }

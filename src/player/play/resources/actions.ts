@@ -4,10 +4,10 @@ import type { CharacterRecord } from "../../../character/types";
 import { FEATURES } from "../../../combat/features";
 import { button, el } from "../../../core/elements";
 import type { Sheet, SheetResource } from "../../../rules/types";
+import { edit, editAfter } from "../../app/edit";
 import { toast } from "../../app/sheets";
 import { rollAndReport } from "../../rolls/report";
 import { featureRolls } from "../featuredice";
-import { commit } from "../frame";
 import { hpBounds, takeHealing } from "../hp";
 import { currentHp } from "../hp/rules";
 import { hasSpentSlots, openArcaneRecovery } from "./recovery";
@@ -99,8 +99,7 @@ async function secondWind(s: Sheet, r: SheetResource): Promise<void> {
   if (!res || !c || !leftOf(c, r)) return; // the last use may have gone while the dice were typed
   const done = takeHealing(res.total, bounds);
   if (!done || done.dead) return;
-  useResource(c, r);
-  commit();
+  edit(() => useResource(c, r));
   const { healed } = done;
   const isCapped = healed < res.total;
   const told = healed
@@ -112,14 +111,16 @@ async function secondWind(s: Sheet, r: SheetResource): Promise<void> {
 // ---------------------------------------------------------------- Sorcerous Restoration
 
 function restoreSorcery(s: Sheet, r: SheetResource, points: SheetResource | undefined, most: number): void {
-  const c = ownerOf(s);
-  if (!c || !points || !leftOf(c, r)) return;
-  const spent = spentOf(c, points);
-  const back = Math.min(most, spent);
-  setSpent(c, points, spent - back);
-  useResource(c, r);
-  commit();
-  toast(`Sorcerous Restoration: ${back} sorcery point${back === 1 ? "" : "s"} back`);
+  if (!points) return;
+  let back = 0;
+  const regain = (c: CharacterRecord) => {
+    if (!leftOf(c, r)) return false;
+    const spent = spentOf(c, points);
+    back = Math.min(most, spent);
+    setSpent(c, points, spent - back);
+    useResource(c, r);
+  };
+  if (edit(regain, s)) toast(`Sorcerous Restoration: ${back} sorcery point${back === 1 ? "" : "s"} back`);
 }
 
 // ---------------------------------------------------------------- species traits
@@ -136,11 +137,9 @@ function speciesUse(s: Sheet, r: SheetResource, c: CharacterRecord): Action | nu
     does: `roll ${expr} and spend one use of ${r.name}`,
     cls: "rolls small",
     async use() {
-      const res = await rollAndReport(expr, "feature", r.name);
-      const now = ownerOf(s);
-      if (!res || !now || !leftOf(now, r)) return;
-      useResource(now, r);
-      commit();
+      const use = (c: CharacterRecord) => (leftOf(c, r) ? useResource(c, r) : false);
+      const now = await editAfter(rollAndReport(expr, "feature", r.name), use);
+      if (!now) return;
       const left = leftOf(now, r);
       const uses = left ? `${left} use${left === 1 ? "" : "s"} left` : "no uses left until a rest";
       toast(`${r.name}: ${[...badges, uses].join(" · ")}`);

@@ -4,8 +4,8 @@ import type { CharacterRecord } from "../../../character/types";
 import { button, el, hint, row } from "../../../core/elements";
 import { numberField } from "../../../core/fields";
 import type { Sheet, SheetResource } from "../../../rules/types";
+import { edit } from "../../app/edit";
 import { closeSheet, sheet, toast } from "../../app/sheets";
-import { commit } from "../frame";
 import { hpBounds, takeHealing } from "../hp";
 import { currentHp } from "../hp/rules";
 import { leftOf, ownerOf, useResource } from "./uses";
@@ -43,9 +43,8 @@ function poolSheet(s: Sheet, r: SheetResource, now: CharacterRecord): HTMLElemen
     else return amount;
     return null;
   };
-  const spend = (c: CharacterRecord, amount: number, told: string) => {
-    useResource(c, r, amount);
-    commit();
+  const spend = (amount: number, told: string) => {
+    edit((c) => useResource(c, r, amount), s);
     toast(`${r.name}: ${told}`);
     closeSheet();
   };
@@ -58,16 +57,16 @@ function poolSheet(s: Sheet, r: SheetResource, now: CharacterRecord): HTMLElemen
     if (done?.dead) toast("dead - Lay on Hands cannot bring you back");
     if (!done || done.dead) return;
     const over = amount - done.healed;
-    spend(c, amount, `+${done.healed} hit points${over ? ` (${over} over your maximum, still spent)` : ""}`);
+    spend(amount, `+${done.healed} hit points${over ? ` (${over} over your maximum, still spent)` : ""}`);
   };
   const healOther = () => {
     const c = ownerOf(s);
     const amount = c && amountFor(c);
-    if (c && amount) spend(c, amount, `${amount} hit points spent - tell the DM who you touch`);
+    if (c && amount) spend(amount, `${amount} hit points spent - tell the DM who you touch`);
   };
   const cure = button(`Cure a poison (${CURE} from the pool)`, () => {
     const c = ownerOf(s);
-    if (c && leftOf(c, r) >= CURE) spend(c, CURE, `${CURE} hit points spent to end a poison - tell the DM`);
+    if (c && leftOf(c, r) >= CURE) spend(CURE, `${CURE} hit points spent to end a poison - tell the DM`);
   });
   cure.disabled = left < CURE;
 

@@ -5,8 +5,8 @@ import { wholeNumber } from "../../../character/values";
 import { button, el, hint, row } from "../../../core/elements";
 import { classLevel } from "../../../rules/tables";
 import type { Sheet, SheetResource } from "../../../rules/types";
+import { edit } from "../../app/edit";
 import { closeSheet, sheet, toast } from "../../app/sheets";
-import { commit } from "../frame";
 import { leftOf, ownerOf, useResource } from "./uses";
 
 /** Slots of higher levels never come back this way. */
@@ -63,17 +63,17 @@ function recoverySheet(s: Sheet, r: SheetResource, now: CharacterRecord): HTMLEl
   draw();
 
   const recover = () => {
-    const c = ownerOf(s);
     const levels = chosen();
     if (!levels) return toast("choose at least one slot to recover");
-    if (!c || leftOf(c, r) < 1) return closeSheet(); // used elsewhere meanwhile
-    const spent = spentSlots(c, s);
-    const slots = Array.from({ length: 9 }, (_, i) => wholeNumber(c.slots?.[i], 0));
-    for (const { level, back } of plan) if (back) slots[level - 1] = Math.max(0, (spent[level - 1] ?? 0) - back);
-    c.slots = slots;
-    useResource(c, r);
-    commit();
-    toast(`Arcane Recovery: ${levels} slot level${levels === 1 ? "" : "s"} back`);
+    const giveBack = (c: CharacterRecord) => {
+      if (leftOf(c, r) < 1) return false; // used elsewhere meanwhile
+      const spent = spentSlots(c, s);
+      const slots = Array.from({ length: 9 }, (_, i) => wholeNumber(c.slots?.[i], 0));
+      for (const { level, back } of plan) if (back) slots[level - 1] = Math.max(0, (spent[level - 1] ?? 0) - back);
+      c.slots = slots;
+      useResource(c, r);
+    };
+    if (edit(giveBack, s)) toast(`Arcane Recovery: ${levels} slot level${levels === 1 ? "" : "s"} back`);
     closeSheet();
   };
   const whose = wizard === s.level ? "" : ` of ${wizard}`;

@@ -1,0 +1,37 @@
+// What the parts of the table's interface share.
+import type { HttpBindings } from "@hono/node-server";
+import type { Context, MiddlewareHandler } from "hono";
+import { bodyLimit } from "hono/body-limit";
+import { record } from "../../src/core/board/read";
+import type { Refused } from "../characters";
+import type { Guest } from "../keys";
+
+export type Env = { Bindings: HttpBindings; Variables: { guest: Guest } };
+export type Ask = Context<Env>;
+
+const MB = 1024 * 1024;
+
+export const json = (body: BodyInit, status = 200) =>
+  new Response(body, { status, headers: { "Content-Type": "application/json", "Cache-Control": "no-store" } });
+
+export const refusal = (c: Ask, { status, code, error }: Refused) => c.json({ ok: false, code, error }, status);
+
+/** The body's fields; none when it is no JSON. */
+export const fieldsOf = async (c: Ask) => record(await c.req.json().catch(() => null));
+
+/** Refuses a body of more megabytes. */
+export function upTo(megabytes: number): MiddlewareHandler<Env> {
+  const maxSize = megabytes * MB;
+  const counting = bodyLimit({
+    maxSize,
+    onError: (c) => c.json({ error: "this is too large for the table" }, 413),
+  });
+  return (c, next) => {
+    // Nearly every request says its length: then nothing has to look at the body before it is read.
+    const length = c.req.header("Transfer-Encoding") === undefined ? c.req.header("Content-Length") : undefined;
+    return length !== undefined && Number(length) <= maxSize ? next() : counting(c, next);
+  };
+}
+
+export const forDm: MiddlewareHandler<Env> = async (c, next) =>
+  c.var.guest.role === "dm" ? next() : c.json({ error: "only the DM can do that" }, 403);

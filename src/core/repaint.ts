@@ -1,0 +1,227 @@
+// The one way to draw something again while it is in use. Several requests in one task make one paint, and it comes with the
+// frame of the tap that asked. What the user is at survives: the focus, what is being typed and its caret, the place in the
+// list, opened entries, and a press that has not become a click yet.
+import { card, hint } from "./elements";
+
+/** What is drawn, top to bottom. An element that is given again stays where it is, and costs nothing. */
+export type Drawn = readonly (HTMLElement | string)[];
+
+/** Asks for a repaint, after a change of what it shows. */
+export type Repaint = () => void;
+
+/**
+ * Draws what is inside an element: now, and after every call of the function that it answers. While a field of the selector
+ * `waitsFor` is in use there, a repaint waits until it is left. A failure shows in the element's place.
+ */
+export function painted(host: HTMLElement, draw: () => Drawn, waitsFor?: string): Repaint {
+  const paint = () => {
+    const carryOn = noteUse(host);
+    let content: Drawn;
+    try {
+      content = draw();
+    } catch (failure) {
+      console.error("[paint] not drawn", failure);
+      content = [hint(`This panel failed to render: ${failure instanceof Error ? failure.message : failure}`)];
+    }
+    fill(host, content);
+    carryOn?.();
+  };
+  paint();
+  return soon(paint, { host, waitsFor });
+}
+
+/** Changes what is inside an element, now, and lets the user go on as if nothing had been replaced. */
+export function undisturbed(host: HTMLElement, change: () => void): void {
+  const carryOn = noteUse(host);
+  change();
+  carryOn?.();
+}
+
+/** Makes this the content of an element. What stands there already is not even touched. */
+export function fill(host: HTMLElement, content: Drawn): void {
+  const given = new Set<unknown>(content);
+  for (const old of [...host.childNodes]) if (!given.has(old)) old.remove();
+  for (const [i, one] of content.entries()) {
+    const there = host.childNodes[i];
+    if (there !== one) host.insertBefore(typeof one === "string" ? document.createTextNode(one) : one, there ?? null);
+  }
+}
+
+/** A card that stays on the page while rows in it come and go; it is given its content at each paint. */
+export function keepCard(heading: string): (...content: Drawn) => HTMLElement {
+  const made = keepDrawn<HTMLElement>();
+  return (...content) => {
+    const kept = made([], () => card(heading));
+    fill(kept, [kept.firstElementChild as HTMLElement, ...content]);
+    return kept;
+  };
+}
+
+/**
+ * Gives what it drew last again, as long as that would be drawn `from` the same values: a row that is given again costs nothing.
+ * A derived sheet is the same one until something changes that the rules read.
+ */
+export function keepDrawn<Kept>(): (from: readonly unknown[], draw: () => Kept) => Kept {
+  let last: { from: readonly unknown[]; drawn: Kept } | null = null;
+  return (from, draw) => {
+    const isSame = last?.from.length === from.length && last.from.every((one, i) => one === from[i]);
+    if (!last || !isSame) last = { from, drawn: draw() };
+    return last.drawn;
+  };
+}
+
+// ---------------------------------------------------------------- one paint a task
+
+/** What is drawn, if that can be in use. */
+interface Place {
+  host?: HTMLElement;
+  waitsFor?: string;
+}
+
+const asked = new Map<() => void, Place>();
+let isDue = false;
+
+/** Answers a function that has `paint` run at the end of the task, once, however often it is called until then. */
+export function soon(paint: () => void, place: Place = {}): Repaint {
+  return () => {
+    asked.set(paint, place);
+    paintDue();
+  };
+}
+
+function paintDue(): void {
+  if (isDue || !asked.size) return;
+  isDue = true;
+  queueMicrotask(() => {
+    isDue = false;
+    const ready = [...asked].filter(([, place]) => !isInUse(place));
+    for (const [paint] of ready) asked.delete(paint);
+    for (const [paint] of ready) {
+      try {
+        paint();
+      } catch (failure) {
+        console.error("[paint] failed", failure);
+      }
+    }
+  });
+}
+
+// ---------------------------------------------------------------- what is in use
+
+/** A browser sends the click some time after the finger has gone. */
+const CLICK_WITHIN = 80; // ms
+
+let pressed: Element | null = null; // until the press has become a click, or has not
+let letting: ReturnType<typeof setTimeout> | undefined;
+let isComposing = false; // a letter that takes several keys
+let typing: Element | null = null; // a field whose text its listeners have not been told yet
+let carried: Element | null = null; // one that got such a text from its forerunner, so that the browser will not tell them
+
+function isInUse({ host, waitsFor }: Place): boolean {
+  if (!host) return false;
+  const { activeElement } = document;
+  if (pressed && host.contains(pressed)) return true; // its click would find another button
+  return host.contains(activeElement) && (isComposing || (!!waitsFor && activeElement?.matches(waitsFor) === true));
+}
+
+function letGo(after: number): void {
+  clearTimeout(letting);
+  letting = setTimeout(() => {
+    pressed = null;
+    paintDue();
+  }, after);
+}
+
+/** Hears of an event before anything on the page does. */
+function hear<Name extends keyof WindowEventMap>(name: Name, listener: (event: WindowEventMap[Name]) => void): void {
+  globalThis.window?.addEventListener(name, listener, { capture: true, passive: true });
+}
+
+hear("pointerdown", ({ target }) => {
+  clearTimeout(letting);
+  pressed = target instanceof Element ? target : null;
+});
+hear("pointerup", () => letGo(CLICK_WITHIN));
+hear("pointercancel", () => letGo(CLICK_WITHIN));
+hear("click", () => {
+  pressed = null; // what this click changes is drawn in its own frame
+  letGo(0);
+});
+hear("compositionstart", () => {
+  isComposing = true;
+});
+hear("compositionend", () => {
+  isComposing = false;
+  paintDue();
+});
+hear("input", ({ target }) => {
+  typing = target as Element;
+});
+hear("change", () => {
+  typing = null;
+  carried = null;
+});
+hear("focusout", ({ target }) => {
+  if (target === carried) carried?.dispatchEvent(new Event("change", { bubbles: true }));
+  if (asked.size) setTimeout(paintDue); // once another element has the focus
+});
+
+// ---------------------------------------------------------------- what carries over
+
+const CONTROLS = 'button, input, select, textarea, summary, a[href], [tabindex="0"]';
+
+const nameOf = (control: Element) => control.getAttribute("aria-label") ?? control.textContent;
+
+/** What an entry that opens says while it is closed. */
+const entryName = (entry: Element) => entry.querySelector("summary")?.textContent;
+
+/** Notes what the user has open and is at, as a way to go on with what takes its place. */
+function noteUse(host: HTMLElement): (() => void) | null {
+  const opened = [...host.querySelectorAll("details[open]")];
+  const focus = noteFocus(host);
+  if (!opened.length && !focus) return null;
+  const names = new Set(opened.map(entryName));
+  return () => {
+    // One that is still there was left alone.
+    if (opened.some((entry) => !entry.isConnected)) {
+      for (const entry of host.querySelectorAll("details")) if (names.has(entryName(entry))) entry.open = true;
+    }
+    focus?.();
+  };
+}
+
+type TextField = HTMLInputElement | HTMLTextAreaElement;
+
+const isTextField = (one: Element | undefined): one is TextField =>
+  one instanceof HTMLInputElement || one instanceof HTMLTextAreaElement;
+
+function noteFocus(host: HTMLElement): (() => void) | null {
+  const held = document.activeElement;
+  if (!held || held === host || !host.contains(held)) return null;
+  const before = [...host.querySelectorAll(CONTROLS)];
+  const at = before.indexOf(held);
+  const name = nameOf(held);
+  const nth = before.slice(0, at).filter((control) => nameOf(control) === name).length;
+  const text = isTextField(held) ? noteText(held) : null;
+  return () => {
+    if (at < 0 || held.isConnected) return;
+    const after = [...host.querySelectorAll<HTMLElement>(CONTROLS)];
+    // A control that switches something may be called otherwise now, but it stands where it stood. The last one may be gone.
+    const heir = after.filter((control) => nameOf(control) === name)[nth] ?? after[at] ?? after.at(-1);
+    heir?.focus({ preventScroll: true });
+    if (isTextField(heir)) text?.(heir);
+  };
+}
+
+/** Notes the caret, and the text as long as nobody was told of it. */
+function noteText(field: TextField): (heir: TextField) => void {
+  const { value, selectionStart, selectionEnd } = field;
+  const isUntold = field === typing || field === carried;
+  return (heir) => {
+    if (isUntold && heir.value !== value) {
+      heir.value = value;
+      carried = heir;
+    }
+    if (selectionStart !== null) heir.setSelectionRange(selectionStart, selectionEnd);
+  };
+}
