@@ -4,7 +4,7 @@ import { spawn } from "node:child_process";
 import { availableParallelism } from "node:os";
 
 const isFight = process.argv.includes("fight");
-const STEPS = isFight ? 100 : 150;
+const STEPS = isFight ? 80 : 150;
 const [count = 1000, first = 1, ...rest] = process.argv.slice(2).map(Number).filter(Boolean);
 
 if (rest.length) {

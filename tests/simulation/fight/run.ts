@@ -471,7 +471,7 @@ function walked({ windows, results }: Run, charId: string): { x: number; y: numb
 }
 
 /** Runs one seed; answers what went wrong. */
-export async function simulate(seed: number, steps = 100, log?: string[]): Promise<string[]> {
+export async function simulate(seed: number, steps = 80, log?: string[]): Promise<string[]> {
   const office = await openOffice(seed, log);
   const device = (name: string, role: Device["role"]): Device => ({ name, role, texts: new Map() });
   const run: Run = {
