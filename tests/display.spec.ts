@@ -3,6 +3,7 @@ import type { BoardState } from "../src/core/board/types";
 import type { BusMessage } from "../src/core/bus/types";
 import type { TableHandle } from "../src/table/main";
 import { boardTraffic } from "./boardtraffic";
+import { film } from "./film";
 import { expect, type Open, type OpenOptions, test } from "./page";
 import type { WindowKit } from "./pages/window";
 
@@ -268,6 +269,47 @@ test("shows the world map, and asks again for one that did not load", async ({ o
   await expect(page.locator("#worldTable")).toBeHidden();
   await say(page, { t: "tableshow", v: "world" });
   await expect(page.getByText("Here be dragons")).toBeVisible();
+});
+
+test("begins a map's video anew without a dark frame", async ({ open, table }) => {
+  test.slow(); // several rounds of a film
+  const page = await open(`/table.html?key=${table.dmKey}`, { expects: [/recording/] });
+  const address = await film(page, 3000);
+  await page.evaluate(async (from) => {
+    const body = await (await fetch(from)).blob();
+    const { asset } = await (await fetch("/api/upload?name=loop.webm&kind=map", { method: "POST", body })).json();
+    const base = { path: asset.path, kind: "map-video", gx: 0, gy: 0, cellsAcross: 32 };
+    __jw.bus.send({ t: "map:set", map: { base } } as unknown as BusMessage);
+    const rounds = Object.assign(globalThis, { rounds: 0 });
+    for (const video of document.querySelectorAll("video")) video.addEventListener("ended", () => rounds.rounds++);
+  }, address);
+  const roundsAbove = (count: number) =>
+    page.waitForFunction((count) => (globalThis as unknown as { rounds: number }).rounds > count, count);
+  await roundsAbove(0);
+
+  const devtools = await page.context().newCDPSession(page);
+  const frames: string[] = [];
+  devtools.on("Page.screencastFrame", ({ data, sessionId }) => {
+    frames.push(data);
+    devtools.send("Page.screencastFrameAck", { sessionId }).catch(() => {}); // the page may be gone by then
+  });
+  await devtools.send("Page.startScreencast", { format: "png", maxWidth: 128, maxHeight: 80 });
+  await roundsAbove(5);
+  await devtools.send("Page.stopScreencast");
+  const reds = await page.evaluate(async (pictures) => {
+    const ctx = document.createElement("canvas").getContext("2d", { willReadFrequently: true });
+    const seen: number[] = [];
+    for (const data of pictures) {
+      const image = new Image();
+      image.src = `data:image/png;base64,${data}`;
+      await image.decode();
+      ctx?.drawImage(image, 0, 0);
+      seen.push(ctx?.getImageData(30, 15, 1, 1).data[0] ?? 0);
+    }
+    return seen;
+  }, frames);
+  expect(reds.length).toBeGreaterThan(20);
+  expect(Math.min(...reds)).toBeGreaterThan(100);
 });
 
 test("takes no more memory after an evening of play than after its first hour", async ({ open }) => {

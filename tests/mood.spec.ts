@@ -1,42 +1,21 @@
-import type { Page } from "@playwright/test";
-import { expect, test } from "./page";
+import { film } from "./film";
+import { expect, type Open, test } from "./page";
 import type { MoodKit } from "./pages/mood";
 
 declare const kit: MoodKit;
 
-/** A short film of four coloured quarters, as an address within the page. */
-const film = (page: Page) =>
-  page.evaluate(async () => {
-    const canvas = document.createElement("canvas");
-    canvas.width = 320;
-    canvas.height = 160;
-    const ctx = canvas.getContext("2d");
-    const paint = () =>
-      ["#f00", "#0f0", "#00f", "#ff0"].forEach((colour, i) => {
-        if (!ctx) return;
-        ctx.fillStyle = colour;
-        ctx.fillRect((i % 2) * 160, i < 2 ? 0 : 80, 160, 80);
-      });
-    const recorder = new MediaRecorder(canvas.captureStream(30), { mimeType: "video/webm;codecs=vp8" });
-    const parts: Blob[] = [];
-    recorder.ondataavailable = ({ data }) => parts.push(data);
-    const isOver = new Promise((done) => {
-      recorder.onstop = done;
-    });
-    recorder.start();
-    const painting = setInterval(paint, 30);
-    await new Promise((done) => setTimeout(done, 500));
-    clearInterval(painting);
-    recorder.stop();
-    await isOver;
-    return URL.createObjectURL(new Blob(parts, { type: "video/webm" }));
-  });
+/** Opens the page without its gallery. */
+async function openMood(open: Open, expects: readonly RegExp[] = []) {
+  const page = await open("/mood.html#empty", { expects });
+  await page.waitForFunction(() => "kit" in globalThis);
+  return page;
+}
 
 test("a cropped, mirrored and turned video shows the same behind the canvases as within one, and leaves nothing behind", async ({
   open,
 }) => {
-  const page = await open("/mood.html#empty");
-  const path = await film(page);
+  const page = await openMood(open);
+  const path = await film(page, 500);
   const drawn = await page.evaluate(async (from) => {
     const { ctx } = kit.surface("video", 400, 400);
     const geo = kit.makeGeo({ cell: 10, ox: 0, oy: 0 });
@@ -88,7 +67,7 @@ test("a cropped, mirrored and turned video shows the same behind the canvases as
 });
 
 test("a map that fails to load is tried again, and does not hide the scene's own ground", async ({ open }) => {
-  const page = await open("/mood.html#empty", { expects: [/nowhere/, /404/] });
+  const page = await openMood(open, [/nowhere/, /404/]);
   const states = await page.evaluate(async () => {
     const layer = kit.createMapLayer();
     const heard = () => new Promise((done) => setTimeout(done, 300));
@@ -114,7 +93,7 @@ test("a map that fails to load is tried again, and does not hide the scene's own
 });
 
 test("lights flicker, add up, and stand still on a board without motion", async ({ open }) => {
-  const page = await open("/mood.html#empty");
+  const page = await openMood(open);
   const seen = await page.evaluate(() => {
     const { ctx } = kit.surface("lights", 400, 200);
     const geo = kit.makeGeo({ cell: 10, ox: 0, oy: 0 });
@@ -139,7 +118,7 @@ test("lights flicker, add up, and stand still on a board without motion", async 
 test("a settled scene asks for no frames when nothing in it moves, and a flash for its two seconds", async ({
   open,
 }) => {
-  const page = await open("/mood.html#empty");
+  const page = await openMood(open);
   const asked = await page.evaluate(async () => {
     const { ctx } = kit.surface("mood", 96, 54);
     const board = { ...kit.defaultState(), ambiance: { dapple: true, motes: true, breath: true } };

@@ -3,6 +3,7 @@ import type { APIRequestContext, Page, Request } from "@playwright/test";
 import { setClassEntries } from "../src/character/charmodel";
 import { blankCharacter } from "../src/character/record";
 import type { CharacterRecord } from "../src/character/types";
+import type { GiftRequest } from "../src/cockpit/requests";
 import type { BusMessage } from "../src/core/bus/types";
 import type { Open, OpenOptions } from "./page";
 import type { SheetKit } from "./pages/sheet";
@@ -15,7 +16,7 @@ export const PLAYER = "/sheet.html";
 /** The app as players get it. */
 export const APP = "/";
 
-type PhoneOptions = OpenOptions & { at?: typeof PLAYER | typeof APP };
+type PhoneOptions = OpenOptions & { at?: typeof PLAYER | typeof APP | "/kit.html" };
 
 /** Whoever wonders what is open asks the app itself. */
 export const openCharacter = (page: Page): Promise<CharacterRecord | null> =>
@@ -93,6 +94,7 @@ export async function playAtTable(open: Open, table: Table, hero: CharacterRecor
 
 export interface Dm {
   say: (msg: BusMessage) => Promise<void>;
+  give: (gift: GiftRequest) => Promise<void>;
   /** Hands a character to the phone of that player, or to nobody. */
   assign: (id: string, player: string | null) => Promise<void>;
 }
@@ -118,6 +120,7 @@ export async function sitAsDm(request: APIRequestContext, table: Table): Promise
   };
   return {
     say: (msg) => post("/api/bus", { src, msg }),
+    give: (gift) => post("/api/grant", gift),
     assign: async (id, player) => {
       const device = player && (await deviceOf(player));
       await post("/api/assign-character", { id, device });

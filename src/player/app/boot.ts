@@ -11,7 +11,7 @@ import { askPlayerName, savedPlayerName, sendPlayerName } from "./about/name";
 import { bus, char, listCharacters, MODE_KEY, onBoard, onBus, onChar, type PlayerBus, playerMode } from "./app";
 import { firstLoad } from "./boot/first";
 import { open, screens } from "./boot/later";
-import { grants, hearTable, noticeConditions, noticeFight } from "./boot/table";
+import { followConcentration, grants, hearTable, noticeConditions, noticeFight } from "./boot/table";
 import { renewRules } from "./derived";
 import { readKey, writeKey } from "./device";
 import { initDrawer } from "./drawer";
@@ -119,7 +119,10 @@ if (!wanted) screens().catch(() => {}); // the chooser will open, and says itsel
 const ready = listCharacters().then((list) => firstLoad(list, wanted));
 // The rest follows when the first screen stands, so that it is there when the table no longer is.
 const loadRest = () => {
-  if (playerMode() === "hosted") grants().catch(() => {}); // the first gift asks again
+  if (playerMode() === "hosted") {
+    grants().catch(() => {}); // the first gift asks again
+    void followConcentration();
+  }
   return screens().then(
     (s) => s.bootLinks({ ready }),
     (failure) => console.error("[player] screens not loaded ahead", failure),

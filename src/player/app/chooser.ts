@@ -21,7 +21,7 @@ import { openPregens, startLocalCharacter } from "./create";
 import { readKey, writeKey } from "./device";
 import { openCharacterFileSheet } from "./files";
 import { hooks } from "./hooks";
-import { joinTable, openJoinSheet } from "./join";
+import { goConnect, joinTable, openJoinSheet } from "./join";
 import { openContentPackSheet } from "./packsheet";
 import { hasUnsavedEdits, loadCharacter, markReadOnly, setCharacter, setPlayerMode } from "./save";
 import { openSettings } from "./settings";
@@ -325,11 +325,8 @@ function switchCard(): HTMLElement {
       row(button("Use this device", () => void setPlayerMode("local"))),
     );
   const join = async () => {
-    if (globalThis.JW_JOIN_HREF) {
-      // The Connect page does not fade in, and the browser reports an error when only one of two pages asks for it.
-      document.getElementById("jwFade")?.remove();
-      location.assign(globalThis.JW_JOIN_HREF);
-    } else if ((await localCharacters()).length)
+    if (goConnect()) return;
+    if ((await localCharacters()).length)
       openJoinSheet(); // they may come along
     else void joinTable();
   };

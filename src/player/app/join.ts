@@ -39,6 +39,15 @@ export function openJoinSheet(): void {
   });
 }
 
+/** Leaves for the page that finds a table, where this one has none at its own address; answers whether it does. */
+export function goConnect(): boolean {
+  if (!globalThis.JW_JOIN_HREF) return false;
+  // The Connect page does not fade in, and the browser reports an error when only one of two pages asks for it.
+  document.getElementById("jwFade")?.remove();
+  location.assign(globalThis.JW_JOIN_HREF);
+  return true;
+}
+
 /** Opens this page joined to its table. One that does not know this device would show it nothing but refusals. */
 export async function joinTable(): Promise<void> {
   if (await isStranger())

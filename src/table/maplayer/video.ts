@@ -33,8 +33,9 @@ interface Reel {
 
 const HAS_FRAME = 2; // a video's `readyState` once it holds the frame to show
 
+/** By opacity alone: a browser needs a moment to draw an element that was hidden otherwise, and the seam would be dark. */
 const show = (el: HTMLVideoElement, isShown: boolean) => {
-  el.style.visibility = isShown ? "" : "hidden";
+  el.style.opacity = isShown ? "" : "0";
 };
 
 /** An element that plays out of sight. It has to be in the page, since some browsers play no other. */
@@ -105,7 +106,7 @@ export function createMapVideo({ video, video2, onDirty }: VideoScreen): MapVide
       if (!el) continue;
       unload(el);
       if (!video) el.remove();
-      else Object.assign(el.style, { visibility: "hidden", transform: "", clipPath: "" });
+      else Object.assign(el.style, { opacity: "0", transform: "", clipPath: "" });
     }
     reel = null;
   };

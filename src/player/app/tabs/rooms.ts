@@ -8,6 +8,7 @@ export const ROOMS: Map<TabId, () => Promise<TabModule>> = new Map([
   ["abilities", () => import("../../play/traits")],
   ["skills", () => import("../../play/skills")],
   ["inventory", () => import("../../pack/packtab")],
+  ["table", () => import("../../table/mount")],
 ]);
 
 const loads = new Map<TabId, Promise<TabModule>>();

@@ -1,0 +1,92 @@
+// The creatures of a summoning spell. Summoning spends nothing; the spell is cast on the Cast sheet.
+import "/styles/spells.css";
+import { loadFailed } from "../../catalogue/data";
+import { packMark } from "../../catalogue/packs";
+import type { Edition, MonsterRow } from "../../catalogue/rows";
+import { miniCells } from "../../core/board/minis";
+import type { Footprint } from "../../core/board/types";
+import { button, el, h, hint } from "../../core/elements";
+import { textField } from "../../core/fields";
+import { fillList } from "../../core/longlist";
+import { BOARD_THEME } from "../../core/palette";
+import { armSummon } from "../app/hooks";
+import { closeSheet, sheet, toast } from "../app/sheets";
+import { markChip } from "../play/frame";
+import { openStatblock } from "../play/statblock";
+import { resolveSummon, summonMeta, summonSpec } from "./summons/creatures";
+
+export { isSummonSpell, resolveSummon, SUMMONS, type SummonSpec, summonMeta, summonSpec } from "./summons/creatures";
+
+/** A creature waiting for taps on the board. The Table tab counts `left` down in the record itself. */
+export interface ArmedSummon {
+  name: string; // what the tokens are called; a number follows from the second on
+  monster: string; // exact name of the stat block
+  cells: Footprint; // side of the base
+  color: string; // the ring, as CSS text
+  left: number | null; // creatures still to place; null until the player is done
+}
+
+const DRAWN_MAX = 250;
+
+/** Opens the list of a spell's creatures; a tap on one arms it for the Table tab. */
+export function openSummon(spellName: string, edition: Edition): void {
+  const spec = summonSpec(spellName, edition);
+  if (!spec) {
+    toast(`no curated list for ${spellName}`);
+    return;
+  }
+  // What was typed outlives a stat block that opens over the sheet.
+  let query = "";
+  let rows: MonsterRow[] | null = null;
+  sheet(spellName, (body) => {
+    const list = h("ul", { class: "summons", "aria-live": "polite" }, [el("li", "hint", "loading the bestiary…")]);
+    const paint = () => {
+      if (!rows) return;
+      const found = rows.filter(({ name }) => name.toLowerCase().includes(query.toLowerCase()));
+      if (found.length) fillList(list, found.slice(0, DRAWN_MAX), (row) => creatureLine(row, spec));
+      else list.replaceChildren(nothingFound(query));
+    };
+    const search = textField("search", query, null, {
+      type: "search",
+      class: "find",
+      placeholder: "search",
+      oninput: () => {
+        query = search.value;
+        paint();
+      },
+    });
+    if (spec.note) body.append(hint(spec.note));
+    body.append(hint("Tap a name to place it on the table; tap ⓘ to read its statblock first."), search, list);
+    paint();
+    if (rows) return;
+    resolveSummon(spec).then(
+      (found) => {
+        rows = found;
+        paint();
+      },
+      (failure) => list.replaceChildren(el("li", "hint", `bestiary unavailable: ${failure?.message ?? failure}`)),
+    );
+  });
+}
+
+function nothingFound(query: string): HTMLElement {
+  if (loadFailed("monsters.json"))
+    return el("li", "told warn", "the bestiary did not load on this device — close this and cast again to retry");
+  return el("li", "hint", query ? `nothing matches “${query}”` : "nothing matches");
+}
+
+function creatureLine(row: MonsterRow, { count = null }: { count?: number | null }): HTMLElement {
+  const { name, mini_size, size, mini_color } = row;
+  const arm = () => {
+    const looks = { cells: miniCells(mini_size || size), color: mini_color || BOARD_THEME.ok };
+    closeSheet();
+    armSummon({ name, monster: name, ...looks, left: count });
+    toast(`tap the board to place ${name}`);
+  };
+  const pick = button("", arm, "way");
+  const mark = packMark(row);
+  pick.append(el("b", null, name), ...(mark ? [markChip(mark)] : []), el("span", "hint", summonMeta(row)));
+  const read = button("ⓘ", () => void openStatblock(row), "small quiet glyph");
+  read.ariaLabel = `${name} - statblock`;
+  return h("li", null, [pick, read]);
+}

@@ -1,0 +1,252 @@
+// Draws the board, only while it is on screen and only when something changed or moves.
+import { drawFog } from "../../core/board/fog";
+import { publicActiveId, publicMinis } from "../../core/board/publicnames";
+import { findById } from "../../core/board/read";
+import { sanitizeFx } from "../../core/board/state";
+import type { DirtyTag, Geo } from "../../core/board/types";
+import type { MessageHandler } from "../../core/bus/types";
+import { PC_TOKEN_COLOR } from "../../core/character-token";
+import { $ } from "../../core/elements";
+import { gridToPx, miniSnapG, pxToGrid } from "../../core/geo";
+import { BOARD_VOID } from "../../core/palette";
+import { showPing } from "../../core/ping";
+import { type AmbianceLayer, createAmbiance, isAnimating } from "../../table/ambiance";
+import { createFxLayer, drawFxGhost, type FxLayer } from "../../table/effects";
+import { drawGridLayer } from "../../table/grid";
+import { drawLights, lightsAnimated } from "../../table/lights";
+import { createMapLayer, type MapLayer } from "../../table/maplayer";
+import { drawMiniGhost, drawMinis } from "../../table/minis";
+import { filterOf } from "../../table/output/picture";
+import { createPerfMon, type PerfStats } from "../../table/perf";
+import { drawTerrain } from "../../table/terrain";
+import { board, bus, char, onBoard, onBus } from "../app/app";
+import { getArmedSummon, onArmChange, onTemplateChange } from "../app/hooks";
+import { toast } from "../app/sheets";
+import { paintTplCount, syncTemplate, tplAnchored, tplOrigin } from "./areas";
+import { tab } from "./state";
+import { applyCentre, frameBoard, geo, mapKey, resize, shownMinis } from "./view";
+
+/** What the player is placing, and the insides of spell areas, move 30 times a second. Changes are painted at once. */
+const MOVING_MS = 33;
+
+/** What moves by itself, 15 times a second, once the player has not touched the board for a while. */
+const AMBIENT_MS = 66;
+const RECENT_INPUT_MS = 1500;
+
+/** What a blackout leaves of tokens and spell areas. */
+const DIMMED = 0.25;
+
+interface Layers {
+  ctx: CanvasRenderingContext2D;
+  ambiance: AmbianceLayer;
+  fx: FxLayer;
+  map: MapLayer;
+}
+
+const perf = createPerfMon("player");
+let layers: Layers | null = null;
+let isRunning = false;
+let lastPaint = 0; // time stamp of that frame, ms; 0 before the first
+
+/** What the frames have cost. */
+export const perfStats: () => PerfStats = perf.stats;
+
+const markDirty = () => {
+  tab.dirty = true;
+};
+
+/** Makes the layers that draw onto the tab's canvas, and follows the board and the bus. Once, when the board is mounted. */
+export function prepareFrames(): void {
+  const ctx = tab.canvas?.getContext("2d", { alpha: false });
+  if (!ctx) throw new Error("this device cannot draw the board");
+  layers = { ctx, ambiance: createAmbiance(), fx: createFxLayer(), map: createMapLayer({ onDirty: markDirty }) };
+  onBoard(followBoard);
+  onBus(hear);
+  onArmChange(tab.paint.placeBar);
+  onTemplateChange(tab.paint.placeBar);
+  bus.onBridgeError((_type, why, msg) => {
+    if (msg.t !== "fx:del") return;
+    toast(`your template was not removed — ${why}`);
+    bus.send({ t: "state:req" });
+  });
+  addEventListener("jw:mini-image", markDirty);
+}
+
+// ---------------------------------------------------------------- the loop
+
+/** Starts the frames; they stop by themselves when the tab is hidden. */
+export function start(): void {
+  if (isRunning) return;
+  isRunning = true;
+  requestAnimationFrame(frame);
+}
+
+function frame(time: number): void {
+  if (!tab.host?.classList.contains("active")) {
+    isRunning = false;
+    tab.paint.aimLayout(); // the header gets its plates back
+    return;
+  }
+  requestAnimationFrame(frame);
+  if (Math.min(2, devicePixelRatio || 1) !== tab.dpr) resize(); // another screen, or one that is zoomed
+  perf.frameStart(time);
+  if (isDue(time)) paint(time);
+  perf.frameEnd();
+}
+
+/** Paints now: a canvas that was given another size is empty until then. */
+export function paintNow(): void {
+  if (tab.dirty) paint(performance.now());
+}
+
+/** Whether this frame has something new to show. */
+function isDue(time: number): boolean {
+  if (tab.dirty || !tab.framed || tab.wantCentre) return true;
+  const since = time - lastPaint;
+  if (since < MOVING_MS - 4) return false; // screens do not keep exact time
+  if (isSteered()) return true;
+  const isQuiet = time - tab.lastInputTs >= RECENT_INPUT_MS;
+  return (!isQuiet || since >= AMBIENT_MS - 4) && isAmbient();
+}
+
+/** Whether something moves that the player is placing, or the inside of a spell area. */
+function isSteered(): boolean {
+  const isPlacing = (tab.ghost && getArmedSummon()) || tab.selfSpot || syncTemplate();
+  return !!isPlacing || layers?.fx.bodiesAnimated(board) === true;
+}
+
+/** Whether the board moves by itself. */
+function isAmbient(): boolean {
+  if (!layers) return false;
+  const { fx, map } = layers;
+  return (
+    fx.rimsAnimated(board) ||
+    isAnimating(board) ||
+    lightsAnimated(board) ||
+    publicActiveId(board.combat, board.minis) !== null ||
+    map.isLiveVideo()
+  );
+}
+
+// ---------------------------------------------------------------- a frame
+
+function paint(time: number): void {
+  if (!layers) return;
+  if (!tab.cssW) resize();
+  frameBoard();
+  applyCentre();
+  const { cssW: w, cssH: h, dpr } = tab;
+  if (!w || !h) return;
+  const { ctx, ambiance, fx, map } = layers;
+  const seconds = lastPaint ? Math.min(0.1, Math.max(0, time - lastPaint) / 1000) : MOVING_MS / 1000;
+  const view = geo();
+  const dim = board.scene === "blackout" ? DIMMED : 1;
+  lastPaint = time;
+  if (map.getMap() !== board.map) map.setMap(board.map);
+
+  ctx.setTransform(dpr, 0, 0, dpr, 0, 0);
+  ctx.globalAlpha = 1;
+  ctx.fillStyle = BOARD_VOID;
+  ctx.fillRect(0, 0, w, h);
+  map.layout(view);
+  map.draw(ctx, view);
+  perf.layer("map");
+  ambiance.render(ctx, w, h, board, seconds, time, { overlay: map.hasMap(), noClear: true, geo: view });
+  perf.layer("amb");
+  drawLights(ctx, board.lights, view, time, { motion: board.motion });
+  perf.layer("lights");
+  drawTerrain(ctx, board.map?.terrain, view, { solid: false });
+  drawFog(ctx, board.fog, view, w, h, { dpr });
+  drawGridLayer(ctx, w, h, board.grid, view, false, true);
+  perf.layer("grid");
+  fx.render(ctx, board, view, time, { dim, hoverId: tab.ownZone });
+  perf.layer("fx");
+  drawMinis(ctx, publicMinis(shownMinis()), view, {
+    dim,
+    time,
+    activeId: publicActiveId(board.combat, board.minis),
+    hoverId: tab.drag?.mini.id,
+    aim: tab.aimCtrl?.aim(),
+  });
+  perf.layer("minis");
+  drawGhosts(ctx, view, time / 1000);
+  showAround();
+  tab.dirty = false;
+}
+
+/** What the player is about to place. `t` is in seconds. */
+function drawGhosts(ctx: CanvasRenderingContext2D, view: Geo, t: number): void {
+  const summon = getArmedSummon();
+  if (summon && tab.ghost) {
+    const at = pxToGrid(view, tab.ghost.x, tab.ghost.y);
+    const { gx, gy } = miniSnapG(at.gx, at.gy, summon.cells);
+    drawMiniGhost(ctx, view, summon, gx, gy, summon.name, t);
+  }
+  if (tab.selfSpot && char) {
+    const { gx, gy } = tab.selfSpot;
+    drawMiniGhost(ctx, view, { cells: 1, color: PC_TOKEN_COLOR }, gx, gy, char.name, t);
+  }
+  const tpl = syncTemplate();
+  const origin = tpl && tplOrigin();
+  if (!origin) return;
+  drawFxGhost(ctx, view, { ...tpl.zone, ...origin }, t);
+  paintTplCount(origin);
+}
+
+let lastFilter = "";
+let lastHud = "";
+
+/** The canvas's brightness, and the line over it, where they changed. */
+function showAround(): void {
+  const filter = filterOf(board);
+  if (filter !== lastFilter && tab.canvas) tab.canvas.style.filter = filter;
+  lastFilter = filter;
+  const words = board.doom > 0 ? `Doom ${board.doom}` : "";
+  const hud = $("tvHud");
+  if (!hud || words === lastHud) return;
+  lastHud = words;
+  hud.textContent = words;
+  hud.hidden = !words;
+}
+
+// ---------------------------------------------------------------- what the table does
+
+function followBoard(dirty: DirtyTag): void {
+  if (dirty === "full" || dirty === "map") {
+    const key = mapKey(board.map);
+    if (key !== tab.framedMap && !tab.pointers.size && !tab.aimCtrl) {
+      tab.framed = false;
+      tab.framedMap = key;
+    }
+  }
+  const isZoneGone = tab.ownZone !== null && !findById(board.fx, tab.ownZone);
+  if (isZoneGone || (tab.tpl && tab.tpl.painted !== tplAnchored())) tab.paint.placeBar();
+  tab.paint.selfControl();
+  tab.dirty = true;
+}
+
+/** Hears every message before the board takes it. What is replayed after a lost link shows no passing effects. */
+const hear: MessageHandler = (msg, meta) => {
+  const view = msg.t === "view" ? msg : msg.t === "state:full" ? msg.view : undefined;
+  if (view && view.w > 100) {
+    tab.tableView = { w: view.w, h: Math.max(100, view.h) };
+    tab.dirty = true;
+  }
+  if (meta.catchup) return;
+  if (msg.t === "ping") point(msg.gx, msg.gy);
+  else if (msg.t === "fx:add" && msg.fx?.mode === "burst") {
+    const burst = sanitizeFx(msg.fx);
+    if (burst) layers?.fx.spawnBurst(burst);
+    tab.dirty = true;
+  } else if (msg.t === "scene" && msg.v === "implosion" && board.scene !== "implosion") {
+    layers?.ambiance.triggerImplosion();
+  }
+};
+
+/** Shows where the DM points; nothing while another tab is open. */
+function point(gx: number, gy: number): void {
+  if (!tab.canvas?.offsetWidth) return;
+  const { left, top } = tab.canvas.getBoundingClientRect();
+  const { x, y } = gridToPx(geo(), gx, gy);
+  showPing(left + x, top + y);
+}

@@ -1,0 +1,101 @@
+import type { Page } from "@playwright/test";
+import { dice, expect, test } from "./page";
+import { playAlone } from "./phones";
+
+const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true }).first().tap();
+const order = (page: Page) => page.locator(".fighter-name > :first-child");
+
+test("a fight is run on one phone and goes on after a reload", async ({ open }) => {
+  const page = await playAlone(open, "Torva", { at: "/kit.html" });
+  await page.getByRole("tab", { name: "Table" }).tap();
+  await expect(page.locator(".kit-now")).toHaveText("No encounter running.");
+
+  await press(page, "Add monster");
+  await page.getByLabel("Search the bestiary").fill("goblin");
+  await press(page, "Add Goblin, challenge rating 1/4");
+  await press(page, "More");
+  await press(page, "Add Goblin, challenge rating 1/4");
+  await press(page, "Close");
+  await press(page, "Add my characters");
+  await page.getByRole("button", { name: /^Torva.*level/ }).tap();
+  await press(page, "Close");
+  await expect(order(page)).toHaveText(["Goblin", "Goblin 2", "Goblin 3", "Torva Redmane"]);
+
+  await press(page, "Start");
+  await expect(page.locator("#toast")).toHaveText("some have no initiative yet - they go last");
+  await press(page, "Add or reroll");
+  await dice(page, [5, 20], [15, 20], [10, 20], [20, 20]);
+  await press(page, "Roll initiative");
+  await expect(order(page)).toHaveText(["Torva Redmane", "Goblin 2", "Goblin 3", "Goblin"]);
+  await expect(page.locator("#toast")).toContainText(
+    "Initiative: Torva Redmane 21, Goblin 2 17, Goblin 3 12, Goblin 7",
+  );
+
+  // A number typed and a tap on a button below it: both count.
+  await press(page, /^Initiative for Goblin 3: 12/);
+  await page.getByRole("spinbutton", { name: "Initiative for Goblin 3" }).fill("19");
+  await press(page, "Change hit points or conditions for Goblin 2");
+  await expect(order(page)).toHaveText(["Torva Redmane", "Goblin 3", "Goblin 2", "Goblin"]);
+  await page.getByRole("spinbutton", { name: "Damage or healing for Goblin 2" }).fill("30");
+  await press(page, "Damage");
+  await expect(page.locator("#toast")).toHaveText("Goblin 2 is down");
+  await press(page, "Conditions on Goblin 2");
+  await press(page, "Prone");
+  await press(page, "Close");
+
+  const turn = page.locator(".kit-now");
+  await press(page, "Next turn"); // Goblin acted first
+  await expect(turn).toHaveText("Round 2 · Torva Redmane’s turn");
+  await press(page, "Next turn");
+  await press(page, "Next turn");
+  await expect(turn).toHaveText("Round 2 · Goblin’s turn");
+  await page.reload();
+  await page.getByRole("tab", { name: "Table" }).tap();
+  await expect(turn).toHaveText("Round 2 · Goblin’s turn");
+  await expect(page.locator(".fighter.down")).toContainText("Goblin 2");
+  await expect(page.locator(".fighter.down")).toContainText("Prone");
+  await press(page, "End encounter");
+  await press(page, "Tap again to end");
+  await expect(turn).toHaveText("No encounter running.");
+});
+
+test("the oracle answers, names people and remembers", async ({ open }) => {
+  const page = await playAlone(open, "Torva", { at: "/kit.html" });
+  await page.getByRole("tab", { name: "Table" }).tap();
+  await page.getByRole("tab", { name: "Oracle" }).tap();
+  await page.getByLabel("Question (optional)").fill(" Is it far? ");
+  await press(page, "Ask");
+  await expect(page.locator(".kit-said").first()).toContainText(/d100 rolled \d+ against 50 \(even odds\)/);
+  for (const kind of ["Name", "NPC", "Complication", "Weather", "Tavern", "Trinket"]) await press(page, kind);
+  const log = page.locator(".kit-log > li");
+  await expect(log).toHaveCount(7);
+  await expect(log.last()).toContainText(/^OracleIs it far\? - (Exceptional )?(yes|no|Yes|No)[.,]/);
+  await page.reload();
+  await page.getByRole("tab", { name: "Table" }).tap();
+  await expect(log).toHaveCount(7);
+  await press(page, "Clear log");
+  await expect(page.getByText("Answers and generated results collect here.")).toBeVisible();
+});
+
+test("the library finds a rule by its words and opens both printings", async ({ open }) => {
+  const page = await playAlone(open, "Torva", { at: "/kit.html" });
+  await page.getByRole("tab", { name: "Table" }).tap();
+  await page.getByRole("tab", { name: "Library" }).tap();
+  const field = page.getByLabel("Search the compendium");
+  await field.fill("f");
+  await expect(page.getByText("Keep typing…")).toBeVisible();
+  await field.fill("acid splash");
+  await expect(page.locator(".kit-hits .way").first()).toContainText("Acid Splash2024 · also 2014");
+  await page.locator(".kit-hits .way").first().tap();
+  await press(page, /^2014/);
+  await expect(page.locator(".record")).toContainText("Conjuration cantrip");
+  await dice(page, [4, 6]);
+  await press(page, "Roll 1d6 for Acid Splash");
+  await expect(page.locator("#rollCard")).toContainText("Acid Splash");
+  await press(page, "Close");
+  await press(page, "Conditions");
+  await field.fill("");
+  await expect(page.locator(".kit-hits .way")).toHaveCount(15);
+  await field.fill("no such rule");
+  await expect(page.getByText('Nothing matches "no such rule".')).toBeVisible();
+});

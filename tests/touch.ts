@@ -1,0 +1,37 @@
+// Real fingers on a phone's screen, as many as needed: the browser makes every event of them, the clicks of a tap included.
+import type { Page } from "@playwright/test";
+
+export interface Point {
+  x: number; // pixels from the screen's left edge
+  y: number; // from its top
+}
+
+export interface Fingers {
+  /** The fingers that are on the screen now, and where. One more comes down, one less has lifted. */
+  touch: (...points: Point[]) => Promise<void>;
+  /** A still tap. */
+  tap: (at: Point) => Promise<void>;
+  /** One finger, down at the first point and up at the last. */
+  pull: (points: Point[], pauseMs?: number) => Promise<void>;
+}
+
+export async function fingersOn(page: Page): Promise<Fingers> {
+  const devtools = await page.context().newCDPSession(page);
+  let down = 0;
+  const touch = async (...points: Point[]) => {
+    const touchPoints = points.map((point, id) => ({ ...point, id }));
+    const type = points.length > down ? "touchStart" : points.length < down ? "touchEnd" : "touchMove";
+    down = points.length;
+    await devtools.send("Input.dispatchTouchEvent", { type, touchPoints });
+  };
+  const pull = async ([first, ...rest]: Point[], pauseMs = 0) => {
+    if (!first) return;
+    await touch(first);
+    for (const point of rest) {
+      if (pauseMs) await new Promise((later) => setTimeout(later, pauseMs));
+      await touch(point);
+    }
+    await touch();
+  };
+  return { touch, pull, tap: (at) => pull([at]) };
+}
