@@ -15,7 +15,7 @@ import { createLeadership } from "./desk/lead";
 import { joined, nextRevision } from "./draft";
 import { advance, beginCreature, beginRequest, dismiss, fill, needs, walk } from "./judge";
 import { needOf } from "./judge/needs";
-import { cutOff, find, lastMove, mergeLedgers, note, recentAnswers, undoable } from "./ledger";
+import { cutOff, find, lastMove, mergeLedgers, note, recentAnswers, takeBack, undoable } from "./ledger";
 import { after } from "./ledger/changes";
 import { due, end, type Heard, hear, type PromptReply, promptOf, rollFor, stale } from "./prompts";
 import { roll } from "./roll";
@@ -411,12 +411,9 @@ export function createDesk(o: DeskOptions): Desk {
   // ---------------------------------------------------------------- the DM's hand
 
   /** Takes a step back, with what it left in hand. */
-  function takenBack({ id, back, acts = [] }: Step): Deed {
-    const rev = nextRevision(scene());
-    const undone = back.map((msg): BoardMessage => {
-      if (msg.t !== "combat:set") return msg;
-      return msg.combat ? { ...msg, combat: { ...msg.combat, rev } } : { ...msg, rev };
-    });
+  function takenBack(step: Step): Deed {
+    const { id, acts = [] } = step;
+    const undone = takeBack(step, board, nextRevision(scene()));
     const inHand = ledger.acts.filter((act) => acts.includes(act.id));
     return joined(...inHand.map((act) => dropped(act, "the DM took it back")), { board: undone, undoes: id });
   }

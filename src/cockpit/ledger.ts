@@ -135,6 +135,15 @@ export function note(l: Ledger, deed: Deed, board: BoardState, now: number): Led
   };
 }
 
+/** Of several orders of a fight only the newest can be missing at the table: the older ones keep no more than their revision. */
+function thin(step: Step): Step {
+  if (!step.did.some((msg) => msg.t === "combat:set" && msg.combat)) return step;
+  const did = step.did.map((msg) =>
+    msg.t === "combat:set" && msg.combat ? { t: msg.t, combat: null, rev: msg.combat.rev ?? 0 } : msg,
+  );
+  return { ...step, did };
+}
+
 function withStep({ steps, rev }: Ledger, deed: Deed, board: BoardState, now: number): Step[] {
   if (!deed.board?.length) return steps;
   const inHand = (deed.acts ?? []).flatMap(({ id, state }) => (state === "final" ? [] : [id]));
@@ -143,12 +152,16 @@ function withStep({ steps, rev }: Ledger, deed: Deed, board: BoardState, now: nu
     at: Math.max(now, (steps.at(-1)?.at ?? 0) + 1), // so that they keep their order wherever they are merged
     text: deed.text ?? "",
     did: deed.board,
-    back: inverse(board, deed.board),
+    back: lean(inverse(board, deed.board), after(board, deed.board).combat),
     ...(deed.mover && { by: deed.mover }),
     ...(inHand.length && { acts: inHand }),
     ...(deed.undoes && { undone: true }),
   };
-  const others = steps.map((one) => (one.id === deed.undoes ? { ...one, undone: true as const } : one));
+  const isOrder = deed.board.some(({ t }) => t === "combat:set");
+  const others = steps.map((one) => {
+    const kept = isOrder ? thin(one) : one;
+    return one.id === deed.undoes ? { ...kept, undone: true as const } : kept;
+  });
   const all = [...others, step];
   return all.filter(({ at }, i) => i >= all.length - STEPS_MAX || now - at < CUT_OFF_MS);
 }
@@ -158,6 +171,25 @@ function withStep({ steps, rev }: Ledger, deed: Deed, board: BoardState, now: nu
 /** What takes changes of a board back. */
 export function inverse(board: BoardState, did: readonly BoardMessage[]): BoardMessage[] {
   return difference(after(board, did), board);
+}
+
+/** Of the order of a fight a step keeps only the fields that it changed; null stands for one that was not there. */
+function lean(back: BoardMessage[], now: BoardCombat | null): BoardMessage[] {
+  return back.map((msg) => {
+    if (msg.t !== "combat:set" || !msg.combat || !now) return msg;
+    const before = msg.combat;
+    const keys = Object.keys({ ...now, ...before }) as (keyof BoardCombat)[];
+    const changed = keys.filter((key) => JSON.stringify(before[key]) !== JSON.stringify(now[key]));
+    return { ...msg, combat: Object.fromEntries(changed.map((key) => [key, before[key] ?? null])) as never };
+  });
+}
+
+/** What takes a step back, on the board as it is now and with the next revision of its fight. */
+export function takeBack({ back }: Step, { combat }: BoardState, rev: number): BoardMessage[] {
+  return back.map((msg) => {
+    if (msg.t !== "combat:set") return msg;
+    return msg.combat ? { t: msg.t, combat: { ...combat, ...msg.combat, rev } } : { ...msg, rev };
+  });
 }
 
 /** The step that Undo takes back next, or the one with that id; null when a later one changed the same. */

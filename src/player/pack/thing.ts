@@ -9,7 +9,7 @@ import { entryKey, isContainer, isWeightless, itemEffectText } from "../../rules
 import { needsAttunement } from "../../rules/tables/items";
 import type { Sheet } from "../../rules/types";
 import { char } from "../app/app";
-import { markDirty } from "../app/save";
+import { edit, noteOpen } from "../app/edit";
 import { toast } from "../app/sheets";
 import { applyArmorEquip, applyWeaponEquip } from "./equip";
 import { canGive, giveSheet } from "./give";
@@ -101,10 +101,11 @@ function summaryOf(e: InventoryEntry, held: number): HTMLElement {
 
 /** Changes an entry, unless it has left the Pack since its row was drawn. */
 function change(e: InventoryEntry, how: (entry: InventoryEntry, c: CharacterRecord) => void): void {
-  const entry = stillHeld(e);
-  if (!entry || !char) return;
-  how(entry, char);
-  markDirty();
+  edit((c) => {
+    const entry = stillHeld(e);
+    if (!entry) return false;
+    how(entry, c);
+  });
 }
 
 function bodyOf(e: InventoryEntry, around: Around): HTMLElement[] {
@@ -197,14 +198,15 @@ const PAUSE = 400;
 
 function noteField(e: InventoryEntry): HTMLElement {
   let pause: ReturnType<typeof setTimeout> | undefined;
-  const who = char;
+  const isSame = noteOpen();
   const keep = () => {
     clearTimeout(pause);
-    const entry = char && (char === who || char.id === who?.id) ? liveEntry(char, e) : null;
     const note = field.value.slice(0, NOTE_MAX);
-    if (!entry || entry.note === note) return;
-    entry.note = note;
-    markDirty();
+    edit((c) => {
+      const entry = isSame() ? liveEntry(c, e) : null;
+      if (!entry || entry.note === note) return false;
+      entry.note = note;
+    });
   };
   const field = textField("Note", e.note, keep, {
     placeholder: "where it came from, charges left…",
