@@ -1,6 +1,7 @@
 // How often a spell that a feat, species or book gives may be cast without a slot. The Cast sheet and the fight offer the same.
 import type { GrantEntry } from "../catalogue/rows";
 import type { RestKind } from "../core/bus/types";
+import type { Sheet } from "../rules/types";
 
 /** The casts that need no slot. */
 export interface FreeUse {
@@ -24,4 +25,14 @@ export function freeUse({ use, per, how }: Pick<GrantEntry, "use" | "per" | "how
     default:
       return how === "known" || how === "prepared" ? null : { max, back: "long", ritual: false };
   }
+}
+
+/** The key of a grant's free casts in the character's `res`. */
+export const grantKey = (grant: string, name: string) => `feat:${grant}:${name}`;
+
+/** The keys in `res` that a short rest clears: grants that come back with it. */
+export function shortRestCasts({ grantCasting }: Pick<Sheet, "grantCasting">): string[] {
+  return grantCasting.flatMap(({ key, spells }) =>
+    spells.filter(({ use }) => use === "rest").map(({ name }) => grantKey(key, name)),
+  );
 }

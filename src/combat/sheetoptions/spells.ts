@@ -4,7 +4,7 @@ import type { SpellRow } from "../../catalogue/rows";
 import type { CharacterRecord } from "../../character/types";
 import type { GrantCasting, Sheet } from "../../rules/types";
 import type { DamageRider } from "../effects";
-import { type FreeUse, freeUse } from "../freecasts";
+import { type FreeUse, freeUse, grantKey } from "../freecasts";
 import {
   listOf,
   type Option,
@@ -125,7 +125,7 @@ export function spellOptions(
     if (!name) return;
     const level = ctx.spellLookup?.(name)?.level ?? 0;
     const uses = by.feat && level > 0 ? freeUse(how, s.prof) : null;
-    if (uses && !uses.ritual) free(name, by, `feat:${by.feat}:${name}`, uses, how.castAt);
+    if (uses && !uses.ritual) free(name, by, grantKey(by.feat ?? "", name), uses, how.castAt);
     if (listed.has(key(name)) || (level > 0 && !pools.length)) return;
     const made = option(name, by, () => (level > 0 ? slotCostOf(s, level, pools) : null));
     if (!made) return;

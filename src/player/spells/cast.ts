@@ -231,7 +231,7 @@ async function rollSpellAttack(atk: number, name: string): Promise<number | null
   }
   const res = await forSameCharacter(rollAsk(expr, { adv, dis }, { label: `${name} attack${why && ` (${why})`}` }));
   if (!res) return null;
-  const kept = res.mode ? res.keep : (res.rolls[0] ?? 0);
+  const { keep: kept } = res;
   void report(res, "attack", `${name}${kept === 20 ? " — CRIT" : kept === 1 ? " — nat 1" : ""}`);
   const news = kept === 20 ? "  ✦ CRITICAL HIT - the damage dice are doubled" : kept === 1 ? "  ✖ natural 1" : "";
   const note = rollNote(res);

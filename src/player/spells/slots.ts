@@ -3,7 +3,7 @@
 
 import { SPELL_ORD } from "../../catalogue/data";
 import type { SpellRow } from "../../catalogue/rows";
-import { freeUse } from "../../combat/freecasts";
+import { freeUse, grantKey } from "../../combat/freecasts";
 import type { SlotPool, SlotStore } from "../../combat/options";
 import type { PcUse } from "../../core/board/types";
 import type { RestKind } from "../../core/bus/types";
@@ -115,9 +115,6 @@ export interface FreeCast {
 
 const leftOf = (key: string, max: number) => max - clamp(Number(char?.res?.[key]) || 0, 0, max);
 
-/** The key of a grant's free casts in the character's `res`. */
-const grantKey = (grant: string, name: string) => `feat:${grant}:${name}`;
-
 /** What class features and the spell's grant allow, used-up ways too. `name` is the spell as the character lists it. */
 export function freeCasts(spell: SpellRow, name: string, sheet: SpellSheet): FreeCast[] {
   const level = spell.level || 0;
@@ -136,11 +133,4 @@ export function freeCasts(spell: SpellRow, name: string, sheet: SpellSheet): Fre
     ways.push({ ...use, from: featLabel ?? feat, key, left, level: Math.max(level, grant?.castAt ?? 0) });
   }
   return ways;
-}
-
-/** The keys in `res` that a short rest clears: grants that come back with it. */
-export function shortRestCasts(sheet: Pick<Sheet, "grantCasting">): string[] {
-  return sheet.grantCasting.flatMap(({ key, spells }) =>
-    spells.filter(({ use }) => use === "rest").map(({ name }) => grantKey(key, name)),
-  );
 }

@@ -493,8 +493,21 @@ export async function simulate(seed: number, steps = 100, log?: string[]): Promi
   if (process.env.STATS) {
     const { ledger } = run.windows[0]!.desk;
     const counts = new Map<string, number>();
-    for (const { msg, state } of run.results.values()) { const k = `${msg.t === "act:req" ? msg.optId : msg.t}:${state}`; counts.set(k, (counts.get(k) ?? 0) + 1); }
-    console.log(seed, [...counts].sort().join(" "), "notes", run.notes.size, "blows", run.blows, Object.entries(ledger).map(([k, v]) => `${k} ${JSON.stringify(v).length}/${Array.isArray(v) && v.length}`).join());
+    for (const { msg, state } of run.results.values()) {
+      const k = `${msg.t === "act:req" ? msg.optId : msg.t}:${state}`;
+      counts.set(k, (counts.get(k) ?? 0) + 1);
+    }
+    console.log(
+      seed,
+      [...counts].sort().join(" "),
+      "notes",
+      run.notes.size,
+      "blows",
+      run.blows,
+      Object.entries(ledger)
+        .map(([k, v]) => `${k} ${JSON.stringify(v).length}/${Array.isArray(v) && v.length}`)
+        .join(),
+    );
   }
   return faults(run);
 }
