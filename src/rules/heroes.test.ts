@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
+import { type Hero, heroSheet, spells } from "../../tests/heroes";
 import type { Option } from "../combat/options";
 import { sheetOptions } from "../combat/sheetoptions";
 import { computeAttack, featureDice } from "./attack";
-import { type Hero, heroSheet, spells } from "./heroes.fixture";
 import { scores } from "./sheet.fixture";
 import type { Sheet } from "./types";
 

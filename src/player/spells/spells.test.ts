@@ -1,7 +1,7 @@
 // What is offered to whom, over the rules as they ship.
 import { expect, test, vi } from "vitest";
+import { type Hero, heroSheet, spells } from "../../../tests/heroes";
 import type { CharacterRecord } from "../../character/types";
-import { type Hero, heroSheet, spells } from "../../rules/heroes.fixture";
 import type { Sheet } from "../../rules/types";
 import { castLevelOf, rememberCastLevel, spellRolls } from "./dice";
 import { castLevelChoices, freeCasts, type SpellSheet, slotPools } from "./slots";

@@ -1,17 +1,17 @@
 // For tests: whole characters from the rules as they ship, told in a few words.
 import { join } from "node:path";
-import { assemble } from "../../tools/data/files";
-import { findEntry } from "../catalogue/data";
-import type { Edition, ItemRow, SpellRow } from "../catalogue/rows";
-import { setClassEntries } from "../character/charmodel";
-import { blankCharacter } from "../character/record";
-import type { CharacterRecord, InventoryEntry, WeaponRow } from "../character/types";
-import { unarmedWeapon } from "../combat/attack";
-import { spellIndex } from "../combat/spellpick";
-import { buildSheet } from "./sheet";
-import type { RulesRefs, Sheet } from "./types";
+import { findEntry } from "../src/catalogue/data";
+import type { Edition, ItemRow, SpellRow } from "../src/catalogue/rows";
+import { setClassEntries } from "../src/character/charmodel";
+import { blankCharacter } from "../src/character/record";
+import type { CharacterRecord, InventoryEntry, WeaponRow } from "../src/character/types";
+import { unarmedWeapon } from "../src/combat/attack";
+import { spellIndex } from "../src/combat/spellpick";
+import { buildSheet } from "../src/rules/sheet";
+import type { RulesRefs, Sheet } from "../src/rules/types";
+import { assemble } from "../tools/data/files";
 
-const files = assemble(join(import.meta.dirname, "../../content"));
+const files = assemble(join(import.meta.dirname, "../content"));
 export const rows = (file: string, list: string) => JSON.parse(files.get(file) ?? "{}")[list] ?? [];
 
 export const refs: RulesRefs = {
