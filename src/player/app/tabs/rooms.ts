@@ -9,6 +9,7 @@ export const ROOMS: Map<TabId, () => Promise<TabModule>> = new Map([
   ["spells", () => import("../../spells/spells")],
   ["skills", () => import("../../play/skills")],
   ["inventory", () => import("../../pack/packtab")],
+  ["campaign", () => import("../../story/campaign")],
   ["table", () => import("../../table/mount")],
 ]);
 
