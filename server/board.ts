@@ -88,9 +88,8 @@ export async function openBoard(folder: string): Promise<KeptBoard> {
       const own = { lines: [] as string[], written: Promise.resolve() };
       own.written = keep(async () => {
         if (batch === own) batch = null;
-        file ??= await open(path, "a", PRIVATE_FILE);
+        file ??= await open(path, "as", PRIVATE_FILE); // what is written is on the disk
         await file.appendFile(own.lines.join(""));
-        await file.datasync();
       });
       batch = own;
     }

@@ -7,6 +7,9 @@ import { inTurn, readOrSetAside, writeWhole } from "./disk";
 const GONE_MS = 15_000;
 const NAME_MAX = 32;
 
+/** Devices that the table remembers; of more, those that came first and are not there give way. */
+const DEVICES_MAX = 300;
+
 /** One device as the DM sees it. */
 export interface Person {
   device: string;
@@ -31,6 +34,13 @@ export async function openPeople(folder: string, now: () => number = Date.now): 
   let names = new Map(Object.entries(kept ?? {}).map(([device, name]) => [device, text(name, NAME_MAX)]));
   const pings = new Map<string, { at: number; visible: boolean }>();
   const write = inTurn();
+  const isThere = (device: string) => now() - (pings.get(device)?.at ?? 0) < GONE_MS;
+  const makeRoom = (devices: Map<string, unknown>) => {
+    for (const device of devices.keys()) {
+      if (devices.size <= DEVICES_MAX) return;
+      if (!isThere(device)) devices.delete(device);
+    }
+  };
 
   return {
     rename: async (device, name) => {
@@ -39,6 +49,7 @@ export async function openPeople(folder: string, now: () => number = Date.now): 
       if (names.get(device) === clean) return true;
       await write(async () => {
         const next = new Map(names).set(device, clean);
+        makeRoom(next);
         await writeWhole(path, JSON.stringify(Object.fromEntries(next)));
         names = next;
       });
@@ -46,12 +57,13 @@ export async function openPeople(folder: string, now: () => number = Date.now): 
     },
     ping: (device, visible) => {
       pings.set(device, { at: now(), visible });
+      makeRoom(pings);
     },
     list: () =>
       [...new Set([...names.keys(), ...pings.keys()])].map((device) => {
         const ping = pings.get(device);
-        const online = ping !== undefined && now() - ping.at < GONE_MS;
-        return { device, name: names.get(device) ?? "", online, visible: online && ping.visible };
+        const online = isThere(device);
+        return { device, name: names.get(device) ?? "", online, visible: online && ping?.visible === true };
       }),
   };
 }

@@ -96,3 +96,41 @@ test("fog hides the board but for its holes, without seams between them", async 
   });
   expect(shades).toEqual({ row: [255], covered: 0, beyond: 0 });
 });
+
+test("a repaint leaves alone what the user is at, and comes with the frame of the tap", async ({ open }) => {
+  const page = await open("/core.html", { device: "phone" });
+  const shown = () => page.evaluate(() => (globalThis as WithKit).kit.shown);
+  await page.evaluate(() => Object.assign(globalThis, { repaint: (globalThis as WithKit).kit.openCard() }));
+  const repaint = () => page.evaluate(() => (globalThis as unknown as { repaint: () => void }).repaint());
+  const field = page.getByRole("textbox", { name: "Character" });
+
+  await page.getByText("Rules", { exact: true }).tap();
+  await field.focus();
+  await page.keyboard.press("Home");
+  await page.keyboard.type("Old ");
+  await repaint();
+  await expect(field).toBeFocused();
+  await page.keyboard.type("Aunt ");
+  await repaint();
+  await expect(field).toHaveValue("Old Aunt Mira");
+  await field.blur(); // nothing was typed into this very element
+  expect((await shown()).name).toBe("Old Aunt Mira");
+  await expect(page.getByText("Roll high.")).toBeVisible();
+
+  const { paints } = await shown();
+  const box = (await page.getByRole("button", { name: "Tapped 0" }).boundingBox())!;
+  await page.mouse.move(box.x + 5, box.y + 5);
+  await page.mouse.down();
+  await repaint(); // news from elsewhere
+  expect((await shown()).paints).toBe(paints);
+  await page.mouse.up();
+  expect(await shown()).toMatchObject({ taps: 1, paints: paints + 1 });
+
+  const next = await page.evaluate(async () => {
+    const tapped = () => document.querySelector<HTMLElement>("body > div > button");
+    tapped()?.click();
+    await Promise.resolve().then(() => {});
+    return tapped()?.textContent;
+  });
+  expect(next).toBe("Tapped 2");
+});

@@ -2,11 +2,9 @@ import { readFileSync } from "node:fs";
 import type { Page } from "@playwright/test";
 import type { ItemRow } from "../src/catalogue/rows";
 import type { InventoryEntry } from "../src/character/types";
-import type { ItemGrant } from "../src/core/bus/types";
-import { applyGift } from "../src/player/pack/gift";
 import { snapshot } from "../src/player/pack/inventory";
 import { dice, expect, test } from "./page";
-import { heroOf, openCharacter, playAtTable } from "./phones";
+import { heroOf, openCharacter, playAtTable, sitAsDm } from "./phones";
 
 const { items } = JSON.parse(readFileSync("data/items.json", "utf8")) as { items: ItemRow[] };
 
@@ -94,37 +92,75 @@ test("armour from the Pack is on the sheet at once, and an Unarmored Defense com
   await expect(page.getByText('nothing in your pack matches "no such"')).toBeVisible();
 });
 
-test("a gift counts once, however often it comes, and whole or not at all", async ({ open, table }) => {
-  const hero = heroOf("Ana", [["Fighter", 1]], { coins: { pp: 0, gp: 40, ep: 0, sp: 0, cp: 0 }, inventory: many(297) });
+test("a gift counts once, however often it comes", async ({ open, table, request }) => {
+  const hero = heroOf("Ana", [["Fighter", 1]], { coins: { pp: 0, gp: 40, ep: 0, sp: 0, cp: 0 } });
   const { page, id } = await playAtTable(open, table, hero);
-  /** As the table gives: first into the stored sheet, then to the phone. */
-  const give = async (fields: Partial<ItemGrant>) => {
-    const grant: ItemGrant = { to: id, gid: `gift ${Math.random()}`, from: "dm", ...fields };
-    const written = await table.characters.change(id, (data) => {
-      applyGift(data as never, grant);
-      data._grants = [...((data._grants as string[]) ?? []), grant.gid];
-    });
-    if (!written.ok) throw new Error(written.error);
-    const news = { t: "item:grant" as const, ...grant, rev: written.rev };
-    table.tell(news);
-    return news;
-  };
-  const swords = async () => (await openCharacter(page))!.inventory.filter(({ name }) => name === "Longsword");
-
-  const sword = await give({ item: { name: "Longsword" }, coins: { gp: -15 }, note: "well oiled" });
+  const dm = await sitAsDm(request, table);
+  const sword = { to: id, gid: "sword", item: { name: "Longsword" }, coins: { gp: -15 }, note: "well oiled" };
+  await dm.give(sword);
   await expect(page.locator(".arrival")).toContainText("The DM gave you Longsword ×1 - paid 15 gp");
   await expect(page.locator(".arrival")).toContainText("well oiled");
-  table.tell(sword);
+  const again = () => table.tell({ t: "item:grant", from: "dm", ...sword });
+  again();
   await openTab(page, "Pack");
   await expect(thing(page, "Longsword")).toBeVisible();
   await saved(page);
   await page.reload();
   await expect.poll(() => openCharacter(page)).toBeTruthy();
   await page.waitForFunction(() => globalThis.__jwp?.bus.linkState() === "up");
-  table.tell(sword);
-  await give({ coins: { sp: 3 } });
+  again();
+  await dm.give(sword);
+  await dm.give({ to: id, gid: "silver", coins: { sp: 3 } });
   await expect(page.locator(".arrival")).toHaveText("The DM gave you 3 sp");
-  expect([await swords(), await coins(page)]).toMatchObject([[{ qty: 1 }], [25, 3, 0]]);
+  const swords = (await openCharacter(page))?.inventory.filter(({ name }) => name === "Longsword");
+  expect([swords, await coins(page)]).toMatchObject([[{ qty: 1 }], [25, 3, 0]]);
+});
+
+test("players give things away whole or not at all, and coins from whatever the purse holds", async ({
+  open,
+  table,
+}) => {
+  const inside = [carried("Rope", { inside: "backpack" }), carried("Bell", { inside: "backpack" })];
+  const ana = heroOf("Ana", [["Fighter", 1]], {
+    coins: { pp: 1, gp: 0, ep: 0, sp: 0, cp: 0 },
+    inventory: [carried("Backpack", { note: "torn" }), ...inside],
+  });
+  const giver = await playAtTable(open, table, ana, { expects: [/^409 for POST .*transfer$/] });
+  const full = await playAtTable(open, table, heroOf("Bo", [["Rogue", 1]], { inventory: many(299) }));
+  const taker = await playAtTable(open, table, heroOf("Cleo", [["Bard", 1]]));
+  const { page } = giver;
+  const names = async (of: Page) => (await openCharacter(of))!.inventory.map(({ name }) => name);
+  const to = page.getByRole("combobox", { name: "To", exact: true });
+  const give = () => page.getByRole("dialog").getByRole("button", { name: "Give", exact: true }).tap();
+  await openTab(page, "Pack");
+  await thing(page, "Backpack").locator("summary").tap();
+  await tap(page, "Give to…");
+  await give();
+  await expect(toast(page)).toHaveText("choose who gets it first");
+  await expect(page.getByLabel("and what is inside (2): Rope, Bell")).toBeChecked();
+  await to.selectOption({ label: "Bo" });
+  await give();
+  await expect(toast(page)).toHaveText("could not give Backpack to Bo: there is no room in the pack of Bo");
+  expect([await names(page), (await names(full.page)).length]).toEqual([["Backpack", "Rope", "Bell"], 299]);
+
+  await to.selectOption({ label: "Cleo" });
+  await give();
+  const what = "Backpack ×1 - with 2 things inside: Rope, Bell";
+  await expect(toast(page)).toHaveText(`You gave Cleo ${what}`);
+  await expect(taker.page.locator(".arrival")).toContainText(`Ana gave you ${what}`);
+  expect([await names(page), await names(taker.page)]).toEqual([[], ["Backpack", "Rope", "Bell"]]);
+  expect((await openCharacter(taker.page))?.inventory[2]?.inside).toBe("backpack");
+
+  await tap(page, "Give");
+  await to.selectOption({ label: "Cleo" });
+  await page.getByLabel("GP").fill("4");
+  await give();
+  await tap(page, "Give it, with change");
+  await expect(taker.page.locator(".arrival").last()).toHaveText("Ana gave you 4 gp");
+  expect([await coins(page), await coins(taker.page)]).toEqual([
+    [6, 0, 0],
+    [4, 0, 0],
+  ]);
 });
 
 test("a potion heals once, and a mis-tap can be undone", async ({ open, table }) => {

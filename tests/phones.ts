@@ -3,6 +3,7 @@ import type { APIRequestContext, Page, Request } from "@playwright/test";
 import { setClassEntries } from "../src/character/charmodel";
 import { blankCharacter } from "../src/character/record";
 import type { CharacterRecord } from "../src/character/types";
+import type { GiftRequest } from "../src/cockpit/requests";
 import type { BusMessage } from "../src/core/bus/types";
 import type { Open, OpenOptions } from "./page";
 import type { SheetKit } from "./pages/sheet";
@@ -14,10 +15,8 @@ declare const kit: SheetKit;
 export const PLAYER = "/sheet.html";
 /** The app as players get it. */
 export const APP = "/";
-/** The app with a stand-in for the Fight tab, and a hand on what aims and summons. */
-export const BOARD = "/board.html";
 
-type PhoneOptions = OpenOptions & { at?: typeof PLAYER | typeof APP | typeof BOARD };
+type PhoneOptions = OpenOptions & { at?: string }; // the page, by its path
 
 /** Whoever wonders what is open asks the app itself. */
 export const openCharacter = (page: Page): Promise<CharacterRecord | null> =>
@@ -95,6 +94,7 @@ export async function playAtTable(open: Open, table: Table, hero: CharacterRecor
 
 export interface Dm {
   say: (msg: BusMessage) => Promise<void>;
+  give: (gift: GiftRequest) => Promise<void>;
   /** Hands a character to the phone of that player, or to nobody. */
   assign: (id: string, player: string | null) => Promise<void>;
 }
@@ -120,6 +120,7 @@ export async function sitAsDm(request: APIRequestContext, table: Table): Promise
   };
   return {
     say: (msg) => post("/api/bus", { src, msg }),
+    give: (gift) => post("/api/grant", gift),
     assign: async (id, player) => {
       const device = player && (await deviceOf(player));
       await post("/api/assign-character", { id, device });

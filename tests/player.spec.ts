@@ -74,7 +74,10 @@ test("tabs open by press and by swipe, and only those that are there", async ({ 
   const page = await playAlone(open, "Torva");
   const tabs = page.locator("#tabs > .tab:visible");
   const shown = page.locator(".pane.active");
-  await expect(tabs).toHaveText([/Sheet/, /Traits/, /Skills/]);
+  const last = tabs.last();
+  const beforeLast = tabs.nth(-2);
+  await expect(tabs.first()).toContainText("Sheet");
+  await expect(page.locator("#tabs > .tab").filter({ hasText: "Story" })).toBeHidden(); // only at a table
   await tabs.nth(1).tap();
   await expect(shown).toContainText("drawn 1");
   await tabs.nth(1).tap();
@@ -82,8 +85,9 @@ test("tabs open by press and by swipe, and only those that are there", async ({ 
   await expect(tabs.nth(1)).toHaveAttribute("aria-selected", "true");
 
   const middle: [number, number] = [200, 400];
+  await beforeLast.tap();
   await swipe(page, middle, -80);
-  await expect(shown).toHaveAttribute("aria-label", "Skills");
+  await expect(last).toHaveAttribute("aria-selected", "true");
   const still: [start: [number, number], dx: number, dy: number, ms: number][] = [
     [middle, -80, 0, 100], // nothing lies further on
     [middle, 69, 0, 100],
@@ -92,13 +96,13 @@ test("tabs open by press and by swipe, and only those that are there", async ({ 
     [[15, 400], 80, 0, 100], // the phone's own gesture
   ];
   for (const [start, dx, dy, ms] of still) await swipe(page, start, dx, dy, ms);
-  await expect(shown).toHaveAttribute("aria-label", "Skills");
+  await expect(last).toHaveAttribute("aria-selected", "true");
   await swipe(page, middle, 80, 40, 500);
-  await expect(shown).toHaveAttribute("aria-label", "Traits");
+  await expect(beforeLast).toHaveAttribute("aria-selected", "true");
   await page.getByRole("button", { name: "Switch character" }).tap();
   await expect(dialog(page)).toBeVisible();
   await swipe(page, [200, 130], 80);
-  await expect(shown).toHaveAttribute("aria-label", "Traits");
+  await expect(beforeLast).toHaveAttribute("aria-selected", "true");
 });
 
 test("the DM hands over a character, gifts and a fight, and takes the character back", async ({
@@ -119,11 +123,11 @@ test("the DM hands over a character, gifts and a fight, and takes the character 
 
   await dm.say({ t: "insp:give", charId: "Torva" });
   await expect(toast(page)).toHaveText(/^the DM gave you (Heroic )?Inspiration - it is on your Sheet tab$/);
-  const rope = { to: "Torva", gid: "g1", from: "dm" as const, item: { name: "Rope" }, qty: 2, coins: { gp: 5 } };
+  const rope = { to: "Torva", gid: "g1", item: { name: "Rope" }, qty: 2, coins: { gp: 5 } };
   const before = (await openCharacter(page))?.coins.gp ?? 0;
-  table.tell({ t: "item:grant", ...rope });
-  table.tell({ t: "item:grant", ...rope });
-  await expect(toast(page)).toHaveText("The DM gave you Rope ×2");
+  await dm.give(rope);
+  await dm.give(rope);
+  await expect(toast(page)).toHaveText("The DM gave you Rope ×2 - you were paid 5 gp");
   expect(await openCharacter(page)).toMatchObject({ inspiration: true, coins: { gp: before + 5 }, _grants: ["g1"] });
 
   const token = { id: "pc:Torva", name: "Torva", gx: 1, gy: 1, cells: 1 as const, color: "#aabbcc" };

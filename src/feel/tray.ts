@@ -1,12 +1,12 @@
 // Throws a finished roll across the screen. The tray decides no number: the dice land on the faces they are given. Whatever
 // the caller paints at once is revealed as the tray fades, so nobody needs to wait for it.
+import { loadLate } from "../core/late";
 import { feel } from "./feel";
 import { pref, reducedMotion } from "./prefs";
-import { solid, type TrayDie } from "./solids";
+import type { TrayDie } from "./solids";
 import { diceFor, type ThrownRoll } from "./tray/read";
-import { rehearse, type Scene, show, stage, strike } from "./tray/scene";
+import type { Scene } from "./tray/scene";
 
-export { bodyColor } from "./tray/paint";
 export { diceFor, naturalD20, type ThrownRoll } from "./tray/read";
 
 /** The throw on the screen. */
@@ -24,23 +24,51 @@ let tray: HTMLElement | null = null;
 let playing: Throw | null = null;
 let waiting: (() => void)[] = [];
 
-// The first throw need not wait for its solids, nor for code that never ran. In small pieces, so that no press waits either.
-// Safari does not say when it is idle: there the page gets two seconds to open, and a pause after each piece.
-let delay = 2000;
-for (const work of [solid, rehearse]) {
-  for (const sides of [20, 6, 8, 10, 12, 4] as const) {
-    const prepare = () => {
-      try {
-        if (isWanted() && canDraw() && !playing) work(sides);
-      } catch {
-        // Nobody waits for it; the throw itself will say what is wrong.
-      }
-    };
-    if ("requestIdleCallback" in globalThis) requestIdleCallback(prepare);
-    else setTimeout(prepare, delay);
-    delay += 100;
-  }
+type Scenes = typeof import("./tray/scene");
+
+// What draws dice comes once the page stands, so that its first screen does not wait for it, and long before most throws.
+let scenes: Scenes | null = null;
+let loading: Promise<void> | null = null;
+
+/** Has the drawing of dice loaded. One that failed is tried again by the next throw, and nobody waits for it. */
+function load(): Promise<void> {
+  loading ??= loadLate(() => import("./tray/scene"), "stage").then(
+    (loaded) => {
+      scenes = loaded;
+    },
+    (failure) => {
+      loading = null;
+      console.error("[feel] the dice could not be loaded", failure);
+    },
+  );
+  return loading;
 }
+
+/** Safari does not say when it is idle: there the page gets two seconds to open, and a pause after each piece. */
+function whenIdle(work: () => void, delay: number): void {
+  if ("requestIdleCallback" in globalThis) requestIdleCallback(work);
+  else setTimeout(work, delay);
+}
+
+// The first throw need not wait for its solids, nor for code that never ran. In small pieces, so that no press waits either.
+whenIdle(async () => {
+  if (!isWanted() || !canDraw()) return;
+  await load();
+  let delay = 0;
+  for (const work of scenes?.REHEARSALS ?? []) {
+    for (const sides of [20, 6, 8, 10, 12, 4] as const) {
+      const prepare = () => {
+        try {
+          if (!playing) work(sides);
+        } catch {
+          // Nobody waits for it; the throw itself will say what is wrong.
+        }
+      };
+      whenIdle(prepare, delay);
+      delay += 100;
+    }
+  }
+}, 2000);
 
 /** Whether this device's player wants to see dice fly. */
 const isWanted = () => pref("diceAnim") && !reducedMotion();
@@ -81,6 +109,7 @@ export function play(res: ThrownRoll | null, kind: string): Promise<boolean> {
     openTray().hidden = false;
     document.body.classList.add("tray-on");
     feel("roll");
+    void load();
     const frame = requestAnimationFrame(step);
     playing = { res, kind, dice, scene: null, isTapped: false, frame, resolve };
   });
@@ -91,8 +120,10 @@ function step(now: number): void {
   if (!it || !tray) return;
   let goesOn = false;
   try {
-    it.scene ??= stage(tray, it.res, it.kind, it.dice);
-    goesOn = show(it.scene, now, it.isTapped);
+    if (scenes) {
+      it.scene ??= scenes.stage(tray, it.res, it.kind, it.dice);
+      goesOn = scenes.show(it.scene, now, it.isTapped);
+    } else goesOn = loading !== null;
   } catch (error) {
     console.error("[feel] the dice could not be drawn", error); // and the tray may not stay over the page
   }
@@ -103,7 +134,7 @@ function step(now: number): void {
 /** Ends a throw; another one may take its place in the tray. */
 function end(it: Throw): void {
   cancelAnimationFrame(it.frame);
-  if (it.scene) strike(it.scene);
+  if (it.scene) scenes?.strike(it.scene);
   playing = null;
   it.resolve(true);
 }

@@ -76,6 +76,8 @@ test("a bonus cantrip is asked where the character has a step for it", () => {
     poolNote: "From the wizard spell list. Intelligence is your spellcasting ability for it.",
   });
   expect(raceCantripGrant(race, subrace, { name: "Barbarian" })?.step).toBe("race");
+  const paladin: ClassRow = { name: "Paladin", spellcasting: { ability: "cha" }, table: { spell_slots: [[0], [2]] } };
+  expect([1, 2].map((level) => raceCantripGrant(race, subrace, paladin, level)?.step)).toEqual(["race", "spells"]);
 });
 
 test("named cantrips are offered as the catalogue writes them", () => {

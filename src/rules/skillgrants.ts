@@ -18,7 +18,7 @@ import {
   titleWords,
 } from "./grants";
 import { cantripGrantOf, countOf, raceSkillGrants, skillGrantOf, skillsIn, speciesGrants } from "./skillgrants/prose";
-import { perRow } from "./tables";
+import { maxSpellLevel, perRow } from "./tables";
 import { allToolNames, featPool } from "./toolgrants";
 
 export type { SkillSplit } from "./skillgrants/prose";
@@ -107,11 +107,19 @@ export interface CantripGrant {
   trait: string;
 }
 
-/** The bonus cantrip that a species with its subrace gives, or null. */
+/** Whether a class has spells to choose at a level of it. A row without a table of slots has them from the start. */
+function choosesSpells(cls: ClassRow | null | undefined, level: number): boolean {
+  if (!cls?.spellcasting?.ability) return false;
+  const slots = cls.table?.spell_slots?.[level - 1];
+  return !slots || maxSpellLevel(slots) > 0 || Number(cls.spellcasting.cantrips_known?.[level - 1]) > 0;
+}
+
+/** The bonus cantrip that a species with its subrace gives, or null. `level` is that of the first class. */
 export function raceCantripGrant(
   race: RaceRow | null | undefined,
   subrace: SubraceRow | null | undefined,
   cls: ClassRow | null | undefined,
+  level = 1,
 ): CantripGrant | null {
   const { slot, grants } = speciesGrants(race, subrace, cantripGrantOf);
   const [grant] = grants;
@@ -127,14 +135,15 @@ export function raceCantripGrant(
     id: `${slot}:cantrip:0`,
     slot,
     sourceName: grantSourceName(race, subrace ?? null, slot),
-    step: cls?.spellcasting?.ability ? "spells" : "race",
+    step: choosesSpells(cls, level) ? "spells" : "race",
     note: note.filter(Boolean).join(" "),
   };
 }
 
 /** A species' bonus cantrip. */
-export const raceCantripChoice: GrantReader = ({ race, subrace, cls }) => {
-  const grant = raceCantripGrant(race, subrace, cls);
+export const raceCantripChoice: GrantReader = (ctx) => {
+  const { race, subrace, cls } = ctx;
+  const grant = raceCantripGrant(race, subrace, cls, entryLevel(ctx, 0));
   if (!grant) return [];
   const { id, slot, n, list, pool, sourceName, step, note } = grant;
   const fromList = list && ` from the ${list} spell list`;

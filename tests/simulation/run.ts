@@ -6,8 +6,6 @@
 
 import { blankCharacter, migrate } from "../../src/character/record";
 import type { CharacterRecord } from "../../src/character/types";
-import type { ItemGrant } from "../../src/core/bus/types";
-import type { TransferRequest } from "../../src/player/pack/give";
 import { type Device, makeWorld, type Screen, type World } from "./world";
 
 const MINUTE = 60_000;
@@ -158,7 +156,7 @@ async function giveAway(run: Run, screen: Screen): Promise<void> {
   const c = screen.app.char;
   const to = world.chance.of([...world.sheets.keys()]);
   if (!c?.name || !to || to === c.id || screen.save.isReadOnly(c.id)) return;
-  const id = `transfer ${run.deeds.size} of ${c.id} at ${world.now()}`;
+  const id = `t${run.deeds.size}-${world.now()}-${screen.device.id.at(-1)}`;
   const from = c.id;
   const entry = world.chance.is(0.6) ? ownThing(run, c) : null;
   const body = entry
@@ -174,46 +172,19 @@ async function giveAway(run: Run, screen: Screen): Promise<void> {
   }
 }
 
-/** The table's side of it. */
-async function transfer(run: Run, device: string, body: TransferRequest): Promise<{ status: number; body: string }> {
-  const { world } = run;
-  const { characters, sheets, dm } = world;
-  const { id, from, to } = body;
-  const refuse = (error: string) => ({ status: 409, body: JSON.stringify({ error }) });
-  if (characters.holder(from) !== device) return refuse("not yours");
-  const deeds: Deed[] = [];
-  let grants: ItemGrant[] = [];
-  let error = "";
-  const done = await characters.changeBoth([from, to], (one, other) => {
-    const both = [one, other] as unknown as [CharacterRecord, CharacterRecord];
-    if (both[0]._grants?.includes(id)) error = "known";
-    const plan = dm.planTransfer(...both, body);
-    if (!plan.ok) error ||= plan.error;
-    if (error || !plan.ok) return { ok: false, status: 409, error };
-    grants = [
-      { to: from, gid: id, ...plan.given },
-      { to, gid: id, ...plan.taken },
-    ];
-    for (const [i, c] of both.entries()) {
-      const [worth, held] = [worthOf(c), quantitiesOf(c)];
-      dm.gift.applyGift(c, grants[i]!);
-      c._grants = [...(c._grants ?? []), id].slice(-50);
-      sheets.set(c.id, c);
-      deeds.push({ tag: id, hero: heroOf(c), copper: worthOf(c) - worth, things: changesFrom(held, c) });
-    }
-    return undefined;
-  });
-  if (!done.ok) return error === "known" ? { status: 200, body: "{}" } : refuse(done.error);
-  for (const [i, deed] of deeds.entries()) {
-    const grant = grants[i]!;
-    const rev = done.revs[i]!;
-    sheets.get(grant.to)!._rev = rev;
-    run.deeds.set(`${id}, ${i}`, deed);
-    world.note(`  ${grant.to}: ${wordsOf(deed)}`);
-    const holder = characters.holder(grant.to);
-    world.tell({ t: "item:grant", ...grant, rev }, (one) => one.id === holder);
-  }
-  return { status: 200, body: JSON.stringify({ grant: { ...grants[0], rev: done.revs[0] } }) };
+/** Whatever the table does to a sheet is read off it, under the name that it left there. */
+function watchGifts(run: Run): void {
+  run.world.onGift = (before, after) => {
+    const tag = after._grants?.at(-1) ?? "";
+    const deed: Deed = {
+      tag,
+      hero: heroOf(after),
+      copper: worthOf(after) - worthOf(before),
+      things: changesFrom(quantitiesOf(before), after),
+    };
+    run.deeds.set(tag, deed);
+    run.world.note(`  the table changes ${after.id}: ${wordsOf(deed)}`);
+  };
 }
 
 /** Whether the table has the edit that brought a thing. */
@@ -255,47 +226,26 @@ async function seat(run: Run, device: Device, name: string): Promise<void> {
 
 async function give(run: Run): Promise<void> {
   const { world } = run;
-  const { chance, characters } = world;
-  const to = chance.of([...world.sheets.keys()]);
+  const { chance, sheets } = world;
+  const to = chance.of([...sheets.keys()]);
   if (!to) return;
-  const gid = `gift ${run.deeds.size}`;
-  const deed: Deed = { tag: gid, hero: "" };
-  const msg: ItemGrant = { to, gid, from: "dm" };
-  const stored = world.sheets.get(to)!;
+  const stored = sheets.get(to)!;
+  const gid = `gift${run.deeds.size}`;
   const kind = chance.of(COIN_KINDS);
   const unused = [...run.things].filter(([name, { isUsed }]) => !isUsed && quantitiesOf(stored).has(name));
   const [taken] = chance.of(unused) ?? [];
   const roll = chance.below(10);
-  if (roll < 3) msg.coins = { [kind]: 1 + chance.below(20) };
-  else if (roll < 5) msg.coins = { [kind]: -Math.min(stored.coins[kind], 1 + chance.below(20)) };
-  else if (roll < 6 && taken) {
+  let gift: object = { coins: { [kind]: 1 + chance.below(20) } };
+  if (roll < 2) gift = { coins: { [kind]: -1 - chance.below(20) } };
+  else if (roll < 4 && taken) {
     run.things.get(taken)!.isUsed = true;
-    Object.assign(msg, { item: { name: taken }, qty: -1 });
-  } else {
+    gift = { item: { name: taken }, qty: -1 };
+  } else if (roll < 8) {
     const known = [...run.things.keys()];
-    msg.item = { name: known.length && chance.is(0.8) ? chance.of(known) : gid };
-    msg.qty = 1 + chance.below(3);
-    const inside = `${gid}, inside`;
-    if (chance.is(0.3)) msg.contents = [{ name: inside, item: { name: inside }, qty: 1 }];
+    gift = { item: { name: known.length && chance.is(0.8) ? chance.of(known) : gid }, qty: 1 + chance.below(3) };
   }
-  const giver = world.dm;
-  const given = await characters.change(to, (data) => {
-    const c = data as unknown as CharacterRecord;
-    deed.hero = heroOf(c);
-    const [worth, held] = [worthOf(c), quantitiesOf(c)];
-    giver.gift.applyGift(c, msg);
-    deed.copper = worthOf(c) - worth;
-    deed.things = changesFrom(held, c);
-    c._grants = [...(c._grants ?? []), gid].slice(-50);
-    world.sheets.set(to, c);
-  });
-  if (!given.ok) return;
-  world.sheets.get(to)!._rev = given.rev;
-  run.deeds.set(gid, deed);
-  world.note(`the DM gives ${to}: ${wordsOf(deed)}`);
-  const holder = characters.holder(to);
-  world.tell({ t: "item:grant", ...msg, rev: given.rev }, (device) => device.id === holder);
-  if (chance.is(0.5)) world.tell({ t: "char:saved", id: to, rev: given.rev });
+  await world.gifts.give({ to, gid, ...gift });
+  if (chance.is(0.5)) world.tell({ t: "char:saved", id: to, rev: sheets.get(to)?._rev ?? 0 });
 }
 
 async function handOver(run: Run, id: string, device: string | null, isHeard = true): Promise<void> {
@@ -634,7 +584,7 @@ export async function simulate(
     wrong: [],
   };
   watchSaves(run);
-  world.transfer = (device, body) => transfer(run, device, body);
+  watchGifts(run);
   if (isAlone) begin(run, openScreen(run, world.devices[0]!));
   else for (const [i, device] of world.devices.entries()) await seat(run, device, ["Ida", "Jon"][i]!);
   for (let i = 0; i < steps; i++) await step(run);

@@ -2,9 +2,10 @@
 // logic behind it, and phones with their storage. Everything that happens by chance comes from one seed.
 
 import type { Characters, Refused } from "../../server/characters";
+import type { Gifts } from "../../server/gifts";
+import type { Listener } from "../../server/relay";
 import type { CharacterRecord } from "../../src/character/types";
 import type { BusMessage, LinkState, MessageHandler } from "../../src/core/bus/types";
-import type { TransferRequest } from "../../src/player/pack/give";
 import { bundle, NO_DISK } from "./bundle";
 import { databaseOf } from "./database";
 import { type Chance, chanceOf, makeClock, START } from "./time";
@@ -39,9 +40,11 @@ const openWindow = await bundle<Window>("tests/simulation/window.ts", GLOBALS, {
   "player/pack/arrival": "export const showArrival = () => {};",
   "player/pack/undobar": "export const showUndoBar = () => {}; export const hideUndoBar = () => {};",
 });
-const { openCharacters } = (
-  await bundle<typeof import("../../server/characters")>("server/characters.ts", [], { "node:fs/promises": NO_DISK })
-)({});
+const disk = { "node:fs/promises": NO_DISK };
+const { openCharacters } = (await bundle<typeof import("../../server/characters")>("server/characters.ts", [], disk))(
+  {},
+);
+const { openGifts } = (await bundle<typeof import("../../server/gifts")>("server/gifts.ts", [], disk))({});
 
 // ---------------------------------------------------------------- phones
 
@@ -109,10 +112,9 @@ export interface World {
   sheets: Map<string, CharacterRecord>; // what the table holds, whoever it belongs to; alone, what the device does
   devices: Device[];
   wire: Wire;
-  /** What the table answers to a gift between players. */
-  transfer: (device: string, body: TransferRequest) => Promise<{ status: number; body: string }>;
+  gifts: Gifts; // the table's own
+  onGift: (before: CharacterRecord, after: CharacterRecord) => void; // the table changes a stored character
   leaving: number; // how often players leave a character that is not saved when they are asked
-  dm: Screen; // a window that only lends its modules to the DM
   note: (what: string) => void; // for whoever reads how a run went
   onSave: (screen: Screen, record: CharacterRecord, isLast: boolean) => void; // a window sends one to the table
   now: () => number;
@@ -171,7 +173,10 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
       const claimed = await characters.claim(given.id, device);
       return claimed.ok ? { status: 200, body: "{}" } : refusal(claimed);
     }
-    if (url === "/api/transfer") return world.transfer(device, given);
+    if (url === "/api/transfer") {
+      const moved = await world.gifts.transfer(given, device);
+      return moved.ok ? { status: 200, body: JSON.stringify(moved) } : refusal(moved);
+    }
     if (body) {
       const saved = await characters.save(given.id, given.data, device, given.create === true);
       if (!saved.ok) return refusal(saved);
@@ -193,15 +198,34 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
         });
   };
 
+  /** Runs a change of stored characters, and tells what became of them. */
+  const noted = (sheets: object[], change: () => Refused | void): Refused | void => {
+    const before = structuredClone(sheets) as CharacterRecord[];
+    const refused = change();
+    if (refused) return refused;
+    for (const [i, after] of (sheets as CharacterRecord[]).entries()) {
+      world.sheets.set(after.id, { ...after, _rev: (before[i]?._rev ?? 0) + 1 });
+      world.onGift(before[i]!, after);
+    }
+  };
+
   const world: World = {
     chance,
     characters,
     sheets: new Map(),
     devices,
     wire: "good",
-    transfer: async () => ({ status: 404, body: "{}" }),
+    gifts: openGifts(
+      {
+        ...characters,
+        change: (id, edit) => characters.change(id, (data) => noted([data], () => edit(data))),
+        changeBoth: (ids, edit) =>
+          characters.changeBoth(ids, (one, other) => noted([one, other], () => edit(one, other))),
+      },
+      (msg, to) => tell(msg, ({ id }) => !to || to({ guest: { device: id, role: "player" } } as Listener)),
+    ),
+    onGift: () => {},
     leaving: 0.8,
-    dm: null as unknown as Screen,
     onSave: () => {},
     note: (what) => log?.push(`${((clock.now() - START) / 1000).toFixed(3)} ${what}`),
     now: clock.now,
@@ -396,7 +420,5 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
       return screen;
     },
   };
-  const office: Device = { id: "dm", mood: "well", isLinked: false, storage: makeStorage(() => "well"), screens: [] };
-  world.dm = world.open(office, () => {});
   return world;
 }

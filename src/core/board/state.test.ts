@@ -146,7 +146,11 @@ describe("a tracker", () => {
     expect(activeMiniId(sanitizeState({ combat: { order: [row], active: false } }))).toBe(null);
     expect(sanitizeTurn([])).toBe(null);
     expect(
-      sanitizeTurn({ action: 1, move: { speed: 30 }, flags: { dodge: true, shield: 0, teleport: 30, x: 1 } }),
+      sanitizeTurn({
+        action: 1,
+        move: { speed: 30 },
+        flags: { dodge: true, shield: 0, teleport: 30, x: 1, light: "w:0", second: 1 },
+      }),
     ).toEqual({
       miniId: null,
       action: 1,
@@ -158,7 +162,7 @@ describe("a tracker", () => {
       interact: 0,
       slotSpell: false,
       laMax: 0,
-      flags: { dodge: true, teleport: 30 },
+      flags: { dodge: true, teleport: 30, light: "w:0" },
     });
   });
 });

@@ -152,7 +152,7 @@ export function stage(box: HTMLElement, res: ThrownRoll, kind: string, rolled: r
 }
 
 /** Throws a die unseen and unheard, for a few frames: its numbers are then written, and the code has run. */
-export function rehearse(sides: SolidSides): void {
+function rehearse(sides: SolidSides): void {
   const die: TrayDie = { sides, value: 1, label: "1" };
   const scene = stage(document.createElement("div"), { expr: "", rolls: [1], total: 1 }, "", [die]);
   scene.heard = scene.flight.impacts.length;
@@ -160,6 +160,9 @@ export function rehearse(sides: SolidSides): void {
   for (let frame = 0; frame < 4; frame += 1) show(scene, scene.start + frame * MAX_STEP, false);
   strike(scene);
 }
+
+/** What prepares a size of die for its first throw, in this order. */
+export const REHEARSALS: readonly ((sides: SolidSides) => unknown)[] = [solid, rehearse];
 
 /** Shows the throw as it is at a frame, tapped or not. False once it is over. */
 export function show(scene: Scene, frame: number, isTapped: boolean): boolean {

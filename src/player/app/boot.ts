@@ -7,11 +7,12 @@ import { drawing, ICONS, icon } from "../../core/icons";
 import { unlockAudio } from "../../feel/feel";
 import { applyPrefs } from "../../feel/prefs";
 import { mountSuite } from "../../link/suite";
+import { watchConcentration } from "../table/concentration";
 import { askPlayerName, savedPlayerName, sendPlayerName } from "./about/name";
 import { bus, char, listCharacters, MODE_KEY, onBoard, onBus, onChar, type PlayerBus, playerMode } from "./app";
 import { firstLoad } from "./boot/first";
 import { open, screens } from "./boot/later";
-import { followConcentration, grants, hearTable, noticeConditions, noticeFight } from "./boot/table";
+import { grants, hearTable, noticeConditions, noticeFight } from "./boot/table";
 import { renewRules } from "./derived";
 import { readKey, writeKey } from "./device";
 import { initDrawer } from "./drawer";
@@ -104,6 +105,7 @@ onBus(hearTable);
 bus.send({ t: "hello", role: "player" });
 bus.send({ t: "state:req" });
 if (playerMode() === "hosted") {
+  watchConcentration();
   const name = savedPlayerName();
   if (name) void sendPlayerName(name);
   else askPlayerName();
@@ -119,10 +121,7 @@ if (!wanted) screens().catch(() => {}); // the chooser will open, and says itsel
 const ready = listCharacters().then((list) => firstLoad(list, wanted));
 // The rest follows when the first screen stands, so that it is there when the table no longer is.
 const loadRest = () => {
-  if (playerMode() === "hosted") {
-    grants().catch(() => {}); // the first gift asks again
-    void followConcentration();
-  }
+  if (playerMode() === "hosted") grants().catch(() => {}); // the first gift asks again
   return screens().then(
     (s) => s.bootLinks({ ready }),
     (failure) => console.error("[player] screens not loaded ahead", failure),

@@ -3,7 +3,7 @@ import { type Drawn, painted, type Repaint } from "../../core/repaint";
 import { buildSheet, loadRefs } from "../../rules/sheet";
 import { sheetKey } from "../../rules/sheetkey";
 import type { RulesRefs, Sheet } from "../../rules/types";
-import { char, onChar } from "./app";
+import { char, fire, onChar } from "./app";
 
 let refs: RulesRefs | null = null; // as they last arrived
 let made: { s: Sheet; key: string } | null = null;
@@ -40,6 +40,12 @@ export function renewRules(): Promise<boolean> {
     return isNews;
   });
   return reading;
+}
+
+/** To be told when something beside the lists changed that the rules read: every screen is drawn again, though nothing was edited. */
+export function rulesChanged(): void {
+  made = null;
+  fire("edit");
 }
 
 /**

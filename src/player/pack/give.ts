@@ -114,6 +114,7 @@ export async function postTransfer(body: TransferRequest): Promise<Outcome> {
 /** Adds the choice of a receiver to a sheet; its value is the id chosen, "" for none yet. */
 export function targetPicker(body: HTMLElement): HTMLSelectElement {
   const made = el("select");
+  made.ariaLabel = "To";
   const fill = (...choices: [id: string, words: string][]) => {
     made.replaceChildren(
       ...choices.map(([id, words]) => {

@@ -98,6 +98,9 @@ describe("dice of a feature", () => {
     expect(read(sheet(["Rogue", 1], ["Fighter", 4]), "Sneak Attack", "9d9", of("Rogue"))).toBe("1d6");
     expect(read(sheet(["Rogue", 5]), "Sneak Attack", "9d9", of("Rogue"))).toBe("3d6");
     expect(read(sheet(["Barbarian", 9]), "Rage", "You are angry.", of("Barbarian"))).toBe("+3 damage while raging");
+    const whole = (s: Sheet) =>
+      read(s, "Wholeness of Body", "You heal.", { src: "Way of the Open Hand", kind: "subclass" });
+    expect(whole(sheet(["Monk", 6, "Way of the Open Hand"]))).toBe("heal 18 hit points");
   });
 
   test("Divine Smite and the pools go by the paladin's own figures", () => {

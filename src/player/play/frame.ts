@@ -96,7 +96,7 @@ function table(lines: readonly string[]): HTMLTableElement {
 
 /** A feature: its name, the line that tells its origin, and its rules. */
 export function featBox(title: string, text?: string | null): HTMLElement {
-  const made = el("div", "stack");
+  const made = el("div", "feat stack");
   const { meta, body } = splitFeatureText(text);
   made.append(el("b", null, title));
   if (meta) made.append(el("p", "hint tight", meta));

@@ -1,4 +1,5 @@
 // Where the open character is on the board and in the fight.
+import { isCharacterRow } from "../../../combat/rules";
 import { ownerTag } from "../../../core/board/read";
 import type { BoardCombat, CombatRow, Mini } from "../../../core/board/types";
 import { board, char } from "../app";
@@ -8,21 +9,13 @@ export function ownToken(): Mini | undefined {
   return char ? board.minis.findLast(({ id }) => id === `pc:${char?.id}`) : undefined;
 }
 
-/** Whether a row is the open character's own; one without a token goes by its name. */
-function isOwnRow({ miniId, name }: CombatRow): boolean {
-  if (!char) return false;
-  if (miniId) return miniId === `pc:${char.id}`;
-  const key = (text: string) => text.trim().toLowerCase();
-  return key(name) !== "" && key(name) === key(char.name);
-}
-
 /** Whether a row's turn is the open character's: its own, or that of a creature it summoned. */
 export function isMyTurn(row: CombatRow): boolean {
-  if (isOwnRow(row)) return true;
+  if (isCharacterRow(row, char)) return true;
   return !!char && board.minis.some(({ id, owner }) => id === row.miniId && owner === ownerTag(char?.id));
 }
 
 /** Whether the open character has a place in the order; a summoned creature's does not seat it. */
 export function isSeated({ order }: Pick<BoardCombat, "order">): boolean {
-  return !!char && order.some((row) => row.charId === ownerTag(char?.id) || isOwnRow(row));
+  return order.some((row) => isCharacterRow(row, char));
 }

@@ -25,9 +25,9 @@ function turnLine(): TurnLine {
   const now = rows[at];
   if (!fight || !now) return { round: "", whose: "", isMine: false, asks, key: "" };
   const next = rows.length > 1 ? rows[(at + 1) % rows.length] : undefined;
-  const isMine = isMyTurn(now);
+  const isMine = !fight.gap && isMyTurn(now); // while a hidden creature acts, the turn on show is over
   const isToldElsewhere = isSeated(fight) && storeCapabilities().board;
-  const whose = isMine ? "YOUR TURN" : next && isMyTurn(next) ? "You're up next" : "Waiting…";
+  const whose = isMine ? "YOUR TURN" : next && !fight.gap && isMyTurn(next) ? "You're up next" : "Waiting…";
   const round = fight.round || 1;
   return {
     round: `Round ${round}`,
