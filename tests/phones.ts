@@ -15,10 +15,8 @@ declare const kit: SheetKit;
 export const PLAYER = "/sheet.html";
 /** The app as players get it. */
 export const APP = "/";
-/** The app with a stand-in for the Fight tab, and a hand on what aims and summons. */
-export const BOARD = "/board.html";
 
-type PhoneOptions = OpenOptions & { at?: typeof PLAYER | typeof APP | typeof BOARD | "/kit.html" };
+type PhoneOptions = OpenOptions & { at?: string }; // the page, by its path
 
 /** Whoever wonders what is open asks the app itself. */
 export const openCharacter = (page: Page): Promise<CharacterRecord | null> =>

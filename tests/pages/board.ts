@@ -1,7 +1,7 @@
 // The Player with its Table tab, and in the Fight tab's place one wide button that notes every press.
 
 import { button } from "../../src/core/elements";
-import { char } from "../../src/player/app/app";
+import { board, char } from "../../src/player/app/app";
 import { armTemplate } from "../../src/player/app/hooks";
 import { markDirty } from "../../src/player/app/save";
 import { ROOMS } from "../../src/player/app/tabs/rooms";
@@ -9,6 +9,7 @@ import { startAim, startMove } from "../../src/player/fight/aim";
 import { openSummon } from "../../src/player/spells/summons";
 
 const kit = {
+  board,
   armTemplate,
   openSummon,
   startAim,

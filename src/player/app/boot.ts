@@ -8,11 +8,12 @@ import { loadLate } from "../../core/late";
 import { unlockAudio } from "../../feel/feel";
 import { applyPrefs } from "../../feel/prefs";
 import { mountSuite } from "../../link/suite";
+import { watchConcentration } from "../table/concentration";
 import { askPlayerName, savedPlayerName, sendPlayerName } from "./about/name";
 import { bus, char, listCharacters, MODE_KEY, onBoard, onBus, onChar, type PlayerBus, playerMode } from "./app";
 import { firstLoad } from "./boot/first";
 import { open, screens } from "./boot/later";
-import { followConcentration, grants, hearTable, noticeConditions, noticeFight } from "./boot/table";
+import { grants, hearTable, noticeConditions, noticeFight } from "./boot/table";
 import { renewRules } from "./derived";
 import { readKey, writeKey } from "./device";
 import { initDrawer } from "./drawer";
@@ -106,6 +107,7 @@ onChar((c, why) => {
 onBus(hearTable);
 bus.send({ t: "state:req" });
 if (playerMode() === "hosted") {
+  watchConcentration();
   const name = savedPlayerName();
   if (name) void sendPlayerName(name);
   else askPlayerName();
@@ -135,7 +137,6 @@ const joinIn = () =>
 const loadRest = () => {
   if (playerMode() === "hosted") {
     grants().catch(() => {}); // the first gift asks again
-    void followConcentration();
     void joinIn();
   }
   return screens().then(
