@@ -9,6 +9,7 @@ export const ROOMS: Map<TabId, () => Promise<TabModule>> = new Map([
   ["skills", () => import("../../play/skills")],
   ["inventory", () => import("../../pack/packtab")],
   ["table", () => import("../../table/mount")],
+  ["worldmap", () => import("../../story/worldtab")],
 ]);
 
 const loads = new Map<TabId, Promise<TabModule>>();
