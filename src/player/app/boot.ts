@@ -4,10 +4,10 @@
 import type { CharacterRecord } from "../../character/types";
 import { $, pressable } from "../../core/elements";
 import { drawing, ICONS, icon } from "../../core/icons";
+import { loadLate } from "../../core/late";
 import { unlockAudio } from "../../feel/feel";
 import { applyPrefs } from "../../feel/prefs";
 import { mountSuite } from "../../link/suite";
-import { askPlayerName, savedPlayerName, sendPlayerName } from "./about/name";
 import { bus, char, listCharacters, MODE_KEY, onBoard, onBus, onChar, type PlayerBus, playerMode } from "./app";
 import { firstLoad } from "./boot/first";
 import { open, screens } from "./boot/later";
@@ -104,9 +104,14 @@ onBus(hearTable);
 bus.send({ t: "hello", role: "player" });
 bus.send({ t: "state:req" });
 if (playerMode() === "hosted") {
-  const name = savedPlayerName();
-  if (name) void sendPlayerName(name);
-  else askPlayerName();
+  loadLate(() => import("./about/name"), "askPlayerName").then(
+    ({ askPlayerName, savedPlayerName, sendPlayerName }) => {
+      const name = savedPlayerName();
+      if (name) void sendPlayerName(name);
+      else askPlayerName();
+    },
+    (failure) => console.error("[player] nobody was asked for a name", failure), // the next start asks
+  );
 }
 
 // ---------------------------------------------------------------- the first character

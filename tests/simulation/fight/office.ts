@@ -54,7 +54,6 @@ export interface Office {
   note: (what: string) => void;
   wire: Wire;
   board: Awaited<ReturnType<Modules["openBoard"]>>["board"];
-  onChange: (fn: () => void) => void; // the table's board changed
   open: (device: Device) => Page;
   saveSheet: (id: string, data: object, device: Device) => Promise<boolean>; // true once the table has it
   close: () => void;
@@ -106,21 +105,15 @@ export async function openOffice(seed: number, log?: string[]): Promise<Office> 
   });
   const { openBoard, openCharacters, openPost, openRelay, openSession, createLink, openBus } = modules;
 
-  const changed: (() => void)[] = [];
   const kept = await openBoard("");
-  const watched = {
-    ...kept,
-    apply: (msg: BusMessage) => {
-      const done = kept.apply(msg);
-      for (const fn of changed) fn();
-      return done;
-    },
-  };
   const characters = await openCharacters("", clock.now);
   const session = await openSession("");
-  const pictures = { folder: "", take: async (msg: BusMessage) => msg };
+  const kinds = {
+    pictures: { folder: "", take: async (msg: BusMessage) => msg },
+    handouts: { hear: async () => {}, list: () => ({ campaign: "", handouts: [] }) },
+  };
   const relay = openRelay((to) => post.wholeBoard(to), clock.now);
-  const post = openPost(watched, characters, pictures, () => relay);
+  const post = openPost(kept, characters, kinds, () => relay);
   const wire: Wire = { lost: 0, slowMs: 50 };
   const delay = () => 2 + chance.below(chance.is(0.1) ? wire.slowMs * 5 : wire.slowMs);
   const note = (what: string) => void log?.push(`${((clock.now() - START) / 1000).toFixed(3)} ${what}`);
@@ -160,7 +153,7 @@ export async function openOffice(seed: number, log?: string[]): Promise<Office> 
         if (!listener) return { status: 400, body: {} };
         const refused: { at: number; error: string }[] = [];
         for (const [at, { msg, read }] of (msgs ?? [single as { msg: BusMessage; read: number }]).entries()) {
-          if (log) note(`  ${guest.device} posts ${JSON.stringify(msg).slice(0, 160)}`);
+          if (log) note(`  ${guest.device} posts ${JSON.stringify(msg).slice(0, 900)}`);
           const taken = await post.take(listener, msg, read);
           if (taken.refused !== null) refused.push({ at, error: taken.refused });
           if (taken.refused !== null) note(`  refused: ${taken.refused}`);
@@ -319,7 +312,6 @@ export async function openOffice(seed: number, log?: string[]): Promise<Office> 
     note,
     wire,
     board: kept.board,
-    onChange: (fn) => void changed.push(fn),
     open,
     saveSheet: async (id, data, device) => {
       if (chance.is(wire.lost)) return false;

@@ -93,7 +93,7 @@ export function openPhone(w: PhoneWorld): Phone {
 
   const spend = ({ slot, store: pool = "slots", res, n = 1 }: UseCost) => {
     const { ch } = kept;
-    if (slot) (ch[pool as "slots"] ??= Array(9).fill(0))[slot - 1]! += 1;
+    if (slot) ch[pool as "slots"][slot - 1]! += 1;
     if (res) ch.res[res] = (ch.res[res] ?? 0) + n;
     if (slot || res) w.save(ch);
   };
@@ -104,10 +104,9 @@ export function openPhone(w: PhoneWorld): Phone {
   const isMine = () => myTurn(board.combat, kept.ch);
 
   function repeat(one: Asked): void {
-    if (one.cancelling) return copy({ t: "act:cancel", id: one.msg.id, charId });
-    one.copies++;
+    if (!one.cancelling) one.copies++;
     store();
-    copy(one.msg);
+    copy(one.cancelling ? { t: "act:cancel", id: one.msg.id, charId } : one.msg);
   }
 
   function arm(one: Asked): void {
@@ -153,8 +152,9 @@ export function openPhone(w: PhoneWorld): Phone {
     }
     done(id, null);
     const one = kept.asked.find(({ msg }) => msg.id === id);
+    store();
     // What the DM's window went ahead with counts, also when it had been withdrawn here.
-    if (!one || one.state === "applied" || one.state === "refused") return store();
+    if (!one || one.state === "applied" || one.state === "refused") return;
     if (one.state === "cancelled" && !isAccepted) return;
     if (isAccepted && !one.isSpent) spend(one.cost);
     one.isSpent ||= isAccepted;
