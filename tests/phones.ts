@@ -15,8 +15,10 @@ declare const kit: SheetKit;
 export const PLAYER = "/sheet.html";
 /** The app as players get it. */
 export const APP = "/";
+/** The app with a stand-in for the Fight tab, and a hand on what aims and summons. */
+export const BOARD = "/board.html";
 
-type PhoneOptions = OpenOptions & { at?: typeof PLAYER | typeof APP | "/kit.html" };
+type PhoneOptions = OpenOptions & { at?: typeof PLAYER | typeof APP | typeof BOARD | "/kit.html" };
 
 /** Whoever wonders what is open asks the app itself. */
 export const openCharacter = (page: Page): Promise<CharacterRecord | null> =>
@@ -68,7 +70,7 @@ export function heroOf(
 }
 
 /** A phone at the table that has claimed this character, and what it tells the table. It says yes to every question. */
-export async function playAtTable(open: Open, table: Table, hero: CharacterRecord, options: OpenOptions = {}) {
+export async function playAtTable(open: Open, table: Table, hero: CharacterRecord, options: PhoneOptions = {}) {
   const told: BusMessage[] = [];
   const hear = (request: Request) => {
     if (request.method() !== "POST" || !request.url().endsWith("/api/bus")) return;

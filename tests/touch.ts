@@ -20,18 +20,19 @@ export async function fingersOn(page: Page): Promise<Fingers> {
   let down = 0;
   const touch = async (...points: Point[]) => {
     const touchPoints = points.map((point, id) => ({ ...point, id }));
-    const type = points.length > down ? "touchStart" : points.length < down ? "touchEnd" : "touchMove";
+    const type = !points.length ? "touchEnd" : points.length > down ? "touchStart" : "touchMove"; // fingers left out lift
     down = points.length;
     await devtools.send("Input.dispatchTouchEvent", { type, touchPoints });
   };
   const pull = async ([first, ...rest]: Point[], pauseMs = 0) => {
     if (!first) return;
-    await touch(first);
+    // A finger does not wait for the phone.
+    const events = [touch(first)];
     for (const point of rest) {
       if (pauseMs) await new Promise((later) => setTimeout(later, pauseMs));
-      await touch(point);
+      events.push(touch(point));
     }
-    await touch();
+    await Promise.all([...events, touch()]);
   };
   return { touch, pull, tap: (at) => pull([at]) };
 }

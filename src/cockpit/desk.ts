@@ -17,6 +17,7 @@ import { advance, beginCreature, beginRequest, dismiss, fill, needs, walk } from
 import { needOf } from "./judge/needs";
 import { cutOff, find, lastMove, mergeLedgers, note, recentAnswers, takeBack, undoable } from "./ledger";
 import { after } from "./ledger/changes";
+import { usable } from "./people";
 import { due, end, type Heard, hear, type PromptReply, promptOf, rollFor, stale } from "./prompts";
 import { roll } from "./roll";
 import type { Sheets } from "./sheets";
@@ -424,13 +425,13 @@ export function createDesk(o: DeskOptions): Desk {
     return joined(dismiss(act, reason), ...asked.map((p) => end(p, "cancel", scene(), now()).deed));
   }
 
-  const withAct = (actId: string, then: (act: Act) => void): string => {
+  const withAct = (actId: string, then: (act: Act) => string | void): string => {
     const act = ledger.acts.find(({ id }) => id === actId);
     if (!isAble()) return ELSEWHERE;
     if (!act) return GONE;
-    then(act);
+    const refused = then(act) ?? "";
     goOn();
-    return "";
+    return refused;
   };
 
   const withPrompt = (promptId: string, then: (p: Prompt) => string): string => {
@@ -463,7 +464,16 @@ export function createDesk(o: DeskOptions): Desk {
       goOn();
       return "";
     },
-    takeUp: (actId) => withAct(actId, (act) => play({ ...act, state: "begun" })),
+    takeUp: (actId) =>
+      withAct(actId, (act) => {
+        const by = board.minis.find(({ id }) => id === act.by);
+        const check = by && usable(by, act.opt, scene());
+        if (!check?.ok) {
+          commit(dismiss(act, ""));
+          return check?.reason ?? GONE;
+        }
+        play({ ...act, state: "begun" });
+      }),
     refuse: (actId, reason) => withAct(actId, (act) => void commit(dropped(act, reason))),
     pending: () =>
       ledger.acts.flatMap((act) => {

@@ -26,7 +26,7 @@ import {
 } from "./header";
 import { hooks, onArmChange, onTemplateChange } from "./hooks";
 import { loadCharacter, paintDeviceNote, saveNow } from "./save";
-import { initTabs, openTab, refreshTabs, type TabId } from "./tabs";
+import { initTabs, intoCharacter, openTab, refreshTabs, type TabId } from "./tabs";
 
 /** A hold on the running app for the console and for tests in a browser. */
 export interface PlayerHandle {
@@ -75,6 +75,8 @@ initDrawer();
 hooks.switchTab = openTab;
 hooks.refreshHeader = refreshHeader;
 hooks.syncTopbar = syncTopbarHeight;
+hooks.openBuild = (step) => intoCharacter("openBuild", step);
+hooks.characterDetails = () => intoCharacter("openCharacterDetails");
 hooks.contentPacks = () => open((s) => s.openContentPackSheet());
 hooks.loadCharacter = loadCharacter;
 hooks.nameCharacter = async (name) => (await screens()).nameCharacter(name);

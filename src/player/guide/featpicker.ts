@@ -6,14 +6,14 @@ import { button, el, hint } from "../../core/elements";
 import { type Choices, dropDown } from "../../core/fields";
 import { andList, nameKey } from "../../rules/grants";
 import { buildSheet } from "../../rules/sheet";
-import { own, resilientRedundant } from "../../rules/tables";
+import { resilientRedundant } from "../../rules/tables";
 import type { AbilityChoice, AbilityChoiceSpec, PickedIncrease, RulesRefs, Sheet } from "../../rules/types";
 import { edit } from "../app/edit";
 import { closeSheet, sheet } from "../app/sheets";
 import { featDetail } from "./details";
 import { heldStyleReason, styleFeatureReason } from "./origin";
 import { browsePicker } from "./picker";
-import { addFeat } from "./picks";
+import { addFeat, placeIncrease } from "./picks";
 
 /** A category that a grant limits the player to. */
 export interface FeatFilter {
@@ -96,20 +96,6 @@ export function pickedAbilities(spec: PickedIncrease, pick: AbilityPick | undefi
 /** A pick of these abilities, as it is stored. */
 export function pickOf(spec: PickedIncrease, chosen: readonly (AbilityKey | null)[]): AbilityPick {
   return Object.fromEntries(chosen.filter(Boolean).map((abil) => [abil, spec.amount]));
-}
-
-/** Stores the picks of one source, a spec at a time; the others stay. */
-export function placeIncrease(
-  c: Sheet["char"],
-  { source }: AbilityChoice,
-  picks: ReadonlyMap<number, AbilityPick>,
-): void {
-  const stored = [...(own(c.abilityPicks, source) ?? [])];
-  for (const [at, pick] of picks) {
-    while (stored.length < at) stored.push({});
-    stored[at] = pick;
-  }
-  c.abilityPicks = { ...c.abilityPicks, [source]: stored };
 }
 
 /** Opens a sheet that places a feat's increase. */

@@ -29,12 +29,11 @@ import {
   ownScore,
   pickedAbilities,
   pickOf,
-  placeIncrease,
   resilientMark,
   resilientWarn,
 } from "./featpicker";
 import { featGrantPicker, featSpellPicker } from "./grantspells";
-import { addFeat } from "./picks";
+import { addFeat, placeIncrease } from "./picks";
 import { chooseOptions } from "./startkit";
 
 /** Fills the page. */

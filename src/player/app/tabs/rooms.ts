@@ -6,6 +6,7 @@ import type { TabId, TabModule } from "../tabs";
 export const ROOMS: Map<TabId, () => Promise<TabModule>> = new Map([
   ["character", () => import("../../play/sheet")],
   ["abilities", () => import("../../play/traits")],
+  ["spells", () => import("../../spells/spells")],
   ["skills", () => import("../../play/skills")],
   ["inventory", () => import("../../pack/packtab")],
   ["table", () => import("../../table/mount")],
