@@ -8,8 +8,6 @@ import { loadLate } from "../../core/late";
 import { unlockAudio } from "../../feel/feel";
 import { applyPrefs } from "../../feel/prefs";
 import { mountSuite } from "../../link/suite";
-import { watchConcentration } from "../table/concentration";
-import { askPlayerName, savedPlayerName, sendPlayerName } from "./about/name";
 import { bus, char, listCharacters, MODE_KEY, onBoard, onBus, onChar, type PlayerBus, playerMode } from "./app";
 import { firstLoad } from "./boot/first";
 import { open, screens } from "./boot/later";
@@ -107,10 +105,14 @@ onChar((c, why) => {
 onBus(hearTable);
 bus.send({ t: "state:req" });
 if (playerMode() === "hosted") {
-  watchConcentration();
-  const name = savedPlayerName();
-  if (name) void sendPlayerName(name);
-  else askPlayerName();
+  loadLate(() => import("./about/name"), "askPlayerName").then(
+    ({ askPlayerName, savedPlayerName, sendPlayerName }) => {
+      const name = savedPlayerName();
+      if (name) void sendPlayerName(name);
+      else askPlayerName();
+    },
+    (failure) => console.error("[player] nobody was asked for a name", failure), // the next start asks
+  );
 }
 
 // ---------------------------------------------------------------- the first character

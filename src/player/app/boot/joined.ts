@@ -5,6 +5,7 @@ import { boot as bootStory } from "../../story/campaign";
 import { initInbox, onHandout, seedInbox } from "../../story/inbox";
 import type { InboxStore } from "../../story/inboxlist";
 import { mount as mountRecBadge } from "../../story/recbadge";
+import { watchConcentration } from "../../table/concentration";
 import { bus, char, onBus, onChar } from "../app";
 import { syncTopbarHeight } from "../header";
 import { hooks } from "../hooks";
@@ -42,6 +43,8 @@ export function startAtTable(): void {
   const badge = $("ccRecBadge");
   if (badge) mountRecBadge(badge, bus);
   bootStory(bus);
+
+  watchConcentration();
 
   bus.send({ t: "hello", role: "player" });
 }
