@@ -13,7 +13,7 @@ import type {
   SharedView,
   TimelineEvent,
   WikiEntry,
-} from "../player/story/campaign";
+} from "../player/story/shared";
 import { mergeList } from "../worldmap/merge";
 
 /** A request without an answer for this long is lost. */

@@ -44,14 +44,14 @@ function load(): Promise<void> {
   return loading;
 }
 
-/** Safari does not say when it is idle: there the page gets two seconds to open, and a pause after each piece. */
+/** Safari does not say when it is idle: there each piece of work has a pause before it. */
 function whenIdle(work: () => void, delay: number): void {
   if ("requestIdleCallback" in globalThis) requestIdleCallback(work);
   else setTimeout(work, delay);
 }
 
-// The first throw need not wait for its solids, nor for code that never ran. In small pieces, so that no press waits either.
-whenIdle(async () => {
+/** The first throw need not wait for its solids, nor for code that never ran. In small pieces, so that no press waits either. */
+async function prepareAll(): Promise<void> {
   if (!isWanted() || !canDraw()) return;
   await load();
   let delay = 0;
@@ -68,7 +68,12 @@ whenIdle(async () => {
       delay += 100;
     }
   }
-}, 2000);
+}
+
+/** By then the first screen stands. */
+const OPENING = 1500; // ms
+
+if (globalThis.document) setTimeout(prepareAll, OPENING);
 
 /** Whether this device's player wants to see dice fly. */
 const isWanted = () => pref("diceAnim") && !reducedMotion();

@@ -144,7 +144,7 @@ async function pickClass(s: Sheet, row: ClassRow): Promise<void> {
   if (isAnother && !(await agreesToLose(s, row, keep))) return;
   edit((c) => {
     takeClass(c, row, s.spellClassKeys, keep);
-    if (isAnother && c.startGear && !c.build?.done) dropStartGear();
+    if (isAnother && !c.build?.done) dropStartGear(c);
   }, s);
 }
 
