@@ -34,6 +34,7 @@ export interface Keeper {
   tidy: () => void; // ends what nobody wants any more
   follow: (charId: string) => void; // a token shows its character's sheet
   repair: (lostAt: number | null) => void; // sends again what got lost on the way; `lostAt` is when the link broke
+  forget: (msg: BoardMessage) => void; // the table refused it, so that it lacks nothing
   witness: (msg: BoardMessage) => void; // a player changed something of the player's own
   repeat: (p: Prompt, hello: boolean) => void; // sends what is due of a prompt
   takenBack: (step: Step) => Deed;
@@ -143,6 +144,15 @@ export function createKeeper(
     for (const msg of cutOff(ledger, board, since)) copy(msg);
   }
 
+  function forget({ _mid, ...refused }: BoardMessage): void {
+    const text = JSON.stringify(refused);
+    const steps = ledger.steps.map((step) => ({
+      ...step,
+      did: step.did.filter((msg) => JSON.stringify(msg) !== text),
+    }));
+    keep({ ...ledger, steps });
+  }
+
   /** Whatever was changed here lately is no longer what the table should show of it. */
   function witness(msg: BoardMessage): void {
     const isRecent = ({ at, did }: Step) =>
@@ -189,6 +199,7 @@ export function createKeeper(
     tidy,
     follow,
     repair,
+    forget,
     witness,
     repeat,
     takenBack,
