@@ -4,7 +4,7 @@ import { isRecord, record } from "../core/board/read";
 import type { BoardCombat, BoardState } from "../core/board/types";
 import type { BoardMessage, MessageOf } from "../core/bus/types";
 import { after, difference, missing, subjectAt } from "./ledger/changes";
-import type { Act, Answer, Deed, Ledger, Prompt, Step } from "./types";
+import type { Act, ActStage, Answer, Deed, Ledger, Prompt, Step } from "./types";
 
 /** How long the end of a prompt, and every answer, is repeated to phones that say "hello", in ms. */
 export const KEEP_MS = 600_000;
@@ -60,6 +60,8 @@ function isNewer(a: Ledger, b: Ledger): boolean {
   return first!.win <= second!.win;
 }
 
+const STAGES: readonly ActStage[] = ["offered", "begun", "accepted", "final"];
+
 interface Dated {
   id: string;
   at: number;
@@ -79,13 +81,18 @@ export function mergeLedgers(mine: unknown, theirs: unknown): Ledger {
   const [newer, older] = isNewer(a, b) ? [a, b] : [b, a];
   const closed = [...newer.closed, ...older.closed.filter((id) => !newer.closed.includes(id))];
   const isOpen = ({ id }: Dated) => !closed.includes(id);
-  const ended = new Map(older.prompts.filter(({ over }) => over).map((prompt) => [prompt.id, prompt]));
-  const prompts = newer.prompts.map((prompt) => (prompt.over ? prompt : (ended.get(prompt.id) ?? prompt)));
+  const further = <Item extends Dated>(list: readonly Item[], others: readonly Item[], stage: (item: Item) => number) =>
+    list.map((item) => {
+      const other = others.find(({ id }) => id === item.id);
+      return other && stage(other) > stage(item) ? other : item;
+    });
+  const acts = further(newer.acts, older.acts, ({ state }) => STAGES.indexOf(state));
+  const prompts = further(newer.prompts, older.prompts, ({ over }) => (over ? 1 : 0));
   return {
     v: 1,
     rev: newer.rev,
     lead: newer.lead,
-    acts: union(newer.acts, older.acts, Number.POSITIVE_INFINITY).filter(isOpen),
+    acts: union(acts, older.acts, Number.POSITIVE_INFINITY).filter(isOpen),
     prompts: union(prompts, older.prompts, PROMPTS_MAX).filter(isOpen),
     answers: union(newer.answers, older.answers, ANSWERS_MAX),
     steps: union(newer.steps, older.steps, Math.max(STEPS_MAX, newer.steps.length)),

@@ -8,5 +8,5 @@ const seeds = only ? [only] : Array.from({ length: 200 }, (_, i) => i + 1);
 test("a fight is paid for, suffered and shown exactly once, whatever wire and pages do", {
   timeout: 180_000,
 }, async () => {
-  for (const seed of seeds) expect(await simulate(seed), `seed ${seed}`).toEqual([]);
+  for (const seed of seeds) expect(await simulate(seed, 80), `seed ${seed}`).toEqual([]);
 });

@@ -10,7 +10,7 @@ import type { AbilityChoice, AbilityChoiceSpec, PickedIncrease, Sheet } from "..
 import { edit, editAfter } from "../app/edit";
 import { confirmSheet, toast } from "../app/sheets";
 import { modText } from "../play/frame";
-import { isPicked, ownScore, pickedAbilities, pickOf, resilientMark } from "./featpicker";
+import { isPicked, ownScore, pickedAbilities, pickOf, resilientMark } from "./increases";
 import { placeIncrease } from "./picks";
 import { announceRolls, rollSix, type ScoreRoll } from "./scores/rolling";
 import {

@@ -3,6 +3,7 @@
 import type { ServerResponse } from "node:http";
 import type { Guest } from "../../../server/keys";
 import type { Listener } from "../../../server/relay";
+import type { CharacterRecord } from "../../../src/character/types";
 import type { Stream } from "../../../src/core/bus/bridge/world";
 import type { Bus, BusMessage, TableRole } from "../../../src/core/bus/types";
 import { bundle, NO_DISK } from "../bundle";
@@ -54,8 +55,8 @@ export interface Office {
   note: (what: string) => void;
   wire: Wire;
   board: Awaited<ReturnType<Modules["openBoard"]>>["board"];
-  onChange: (fn: () => void) => void; // the table's board changed
   open: (device: Device) => Page;
+  readSheet: (id: string) => Promise<CharacterRecord>; // as the table has it
   saveSheet: (id: string, data: object, device: Device) => Promise<boolean>; // true once the table has it
   close: () => void;
 }
@@ -106,21 +107,15 @@ export async function openOffice(seed: number, log?: string[]): Promise<Office> 
   });
   const { openBoard, openCharacters, openPost, openRelay, openSession, createLink, openBus } = modules;
 
-  const changed: (() => void)[] = [];
   const kept = await openBoard("");
-  const watched = {
-    ...kept,
-    apply: (msg: BusMessage) => {
-      const done = kept.apply(msg);
-      for (const fn of changed) fn();
-      return done;
-    },
-  };
   const characters = await openCharacters("", clock.now);
   const session = await openSession("");
-  const pictures = { folder: "", take: async (msg: BusMessage) => msg };
+  const kinds = {
+    pictures: { folder: "", take: async (msg: BusMessage) => msg },
+    handouts: { hear: async () => {}, list: () => ({ campaign: "", handouts: [] }) },
+  };
   const relay = openRelay((to) => post.wholeBoard(to), clock.now);
-  const post = openPost(watched, characters, pictures, () => relay);
+  const post = openPost(kept, characters, kinds, () => relay);
   const wire: Wire = { lost: 0, slowMs: 50 };
   const delay = () => 2 + chance.below(chance.is(0.1) ? wire.slowMs * 5 : wire.slowMs);
   const note = (what: string) => void log?.push(`${((clock.now() - START) / 1000).toFixed(3)} ${what}`);
@@ -160,7 +155,7 @@ export async function openOffice(seed: number, log?: string[]): Promise<Office> 
         if (!listener) return { status: 400, body: {} };
         const refused: { at: number; error: string }[] = [];
         for (const [at, { msg, read }] of (msgs ?? [single as { msg: BusMessage; read: number }]).entries()) {
-          if (log) note(`  ${guest.device} posts ${JSON.stringify(msg).slice(0, 160)}`);
+          if (log) note(`  ${guest.device} posts ${JSON.stringify(msg).slice(0, 900)}`);
           const taken = await post.take(listener, msg, read);
           if (taken.refused !== null) refused.push({ at, error: taken.refused });
           if (taken.refused !== null) note(`  refused: ${taken.refused}`);
@@ -319,8 +314,12 @@ export async function openOffice(seed: number, log?: string[]): Promise<Office> 
     note,
     wire,
     board: kept.board,
-    onChange: (fn) => void changed.push(fn),
     open,
+    readSheet: async (id) => {
+      const found = await characters.read(id, null);
+      if (!found.ok) throw new Error(found.error);
+      return JSON.parse(found.body);
+    },
     saveSheet: async (id, data, device) => {
       if (chance.is(wire.lost)) return false;
       const isNew = characters.holder(id) === null;

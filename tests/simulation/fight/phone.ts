@@ -17,7 +17,7 @@ import type { chanceOf } from "../time";
 
 /** What a phone works with. What it stores outlives its page. */
 export interface PhoneWorld {
-  charId: string; // its character, which is open
+  ch: CharacterRecord; // its character, which is open, as the table had it at first
   options: readonly Option[]; // what that can do
   bus: Bus;
   texts: Map<string, string>; // the device's storage
@@ -83,8 +83,12 @@ const GIVE_UP_MS = 20_000;
 const CANCEL_MS = 3000;
 
 export function openPhone(w: PhoneWorld): Phone {
-  const { bus, charId, chance, now, later } = w;
-  const kept = JSON.parse(w.texts.get("phone")!) as Kept;
+  const { bus, chance, now, later } = w;
+  const charId = w.ch.id;
+  const stored = w.texts.get("phone");
+  const kept: Kept = stored
+    ? JSON.parse(stored)
+    : { ch: structuredClone(w.ch), asked: [], done: [], later: [], reactions: [] };
   const board = defaultState();
   const prompts: Prompted[] = []; // not dealt with
   const die = (sides: number) => 1 + chance.below(sides);
@@ -93,7 +97,7 @@ export function openPhone(w: PhoneWorld): Phone {
 
   const spend = ({ slot, store: pool = "slots", res, n = 1 }: UseCost) => {
     const { ch } = kept;
-    if (slot) (ch[pool as "slots"] ??= Array(9).fill(0))[slot - 1]! += 1;
+    if (slot) ch[pool as "slots"][slot - 1]! += 1;
     if (res) ch.res[res] = (ch.res[res] ?? 0) + n;
     if (slot || res) w.save(ch);
   };
@@ -104,10 +108,9 @@ export function openPhone(w: PhoneWorld): Phone {
   const isMine = () => myTurn(board.combat, kept.ch);
 
   function repeat(one: Asked): void {
-    if (one.cancelling) return copy({ t: "act:cancel", id: one.msg.id, charId });
-    one.copies++;
+    if (!one.cancelling) one.copies++;
     store();
-    copy(one.msg);
+    copy(one.cancelling ? { t: "act:cancel", id: one.msg.id, charId } : one.msg);
   }
 
   function arm(one: Asked): void {
@@ -153,8 +156,9 @@ export function openPhone(w: PhoneWorld): Phone {
     }
     done(id, null);
     const one = kept.asked.find(({ msg }) => msg.id === id);
+    store();
     // What the DM's window went ahead with counts, also when it had been withdrawn here.
-    if (!one || one.state === "applied" || one.state === "refused") return store();
+    if (!one || one.state === "applied" || one.state === "refused") return;
     if (one.state === "cancelled" && !isAccepted) return;
     if (isAccepted && !one.isSpent) spend(one.cost);
     one.isSpent ||= isAccepted;
@@ -332,9 +336,4 @@ export function openPhone(w: PhoneWorld): Phone {
     },
     deal,
   };
-}
-
-/** What a phone stores before its first page. */
-export function firstPage(ch: CharacterRecord): string {
-  return JSON.stringify({ ch, asked: [], done: [], later: [], reactions: [] } satisfies Kept);
 }

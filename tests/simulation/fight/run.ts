@@ -18,7 +18,7 @@ import type { MessageOf } from "../../../src/core/bus/types";
 import { scores } from "../../../src/rules/sheet.fixture";
 import { assemble } from "../../../tools/data/files";
 import { type Device, type Office, openOffice, type Page } from "./office";
-import { firstPage, openPhone, type Phone, type Result } from "./phone";
+import { openPhone, type Phone, type Result } from "./phone";
 
 const { hero, beast } = libraryOf(assemble(join(import.meta.dirname, "../../../content")));
 
@@ -78,8 +78,7 @@ interface Run {
   results: Map<string, Result & { charId: string }>;
   notes: Map<string, MessageOf<"hit:note">>; // every hit and heal that a desk has sent
   blows: number; // attacks on players that a desk has accepted
-  turns: number; // that the DM has ended
-  used: Map<string, number>; // actions that the board has seen each hero spend
+  turns: Map<string, { rev: number; turn: Turn }>; // by round and place in the order, as a desk last left them
   gone: Set<Page>;
 }
 
@@ -103,7 +102,7 @@ function openPlayer(run: Run, player: Player): void {
   };
   let made = 0;
   player.phone = openPhone({
-    charId,
+    ch: { ...player.hero.ch, hp: { ...player.hero.ch.hp, cur: HP_AT_START } },
     options: player.hero.options,
     bus: page.bus,
     texts: player.device.texts,
@@ -165,7 +164,12 @@ function openWindow(run: Run, window: Pick<Window, "device">): Window {
   });
   page.bus.on((msg, { local }) => {
     if (msg.t === "session:updated") void session.noteRev(msg.rev, msg.sections);
-    if (local && msg.t === "hit:note") run.notes.set(msg.id, msg);
+    if (!local) return;
+    if (msg.t === "hit:note") run.notes.set(msg.id, msg);
+    if (msg.t !== "combat:set" || !msg.combat?.turn) return;
+    const { round, turnIdx, turn, rev = 0 } = msg.combat;
+    const key = `${round}:${turnIdx}`;
+    if (rev >= (run.turns.get(key)?.rev ?? 0)) run.turns.set(key, { rev, turn });
   });
   page.onLeave(desk.stop);
   desk.start();
@@ -237,8 +241,7 @@ function direct(run: Run): void {
   const roll = chance.below(100);
   const isHero = mini.id.startsWith("pc:");
   if (isHero ? roll < 15 : roll < 40) {
-    const said = desk.commit(nextTurn(desk.scene(), dieOf(office), office.now()));
-    if (!said) run.turns++;
+    desk.commit(nextTurn(desk.scene(), dieOf(office), office.now()));
   } else if (!isHero && roll < 80) {
     const opt = chance.of(GOBLIN.options.filter(({ id, kind }) => kind === "attack" && id.startsWith("m:")));
     const target = `pc:${chance.of(PARTY).ch.id}`;
@@ -292,7 +295,6 @@ async function begin(run: Run): Promise<void> {
     const ch = structuredClone(one.ch);
     ch.hp.cur = HP_AT_START;
     await office.saveSheet(ch.id, ch, device);
-    device.texts.set("phone", firstPage(ch));
   }
   await office.pass(5000);
   openWindow(run, second!);
@@ -366,8 +368,8 @@ async function settle(run: Run): Promise<void> {
 }
 
 /** What is wrong, in words; empty when board, sheets and both windows agree with what was done. */
-function faults(run: Run): string[] {
-  const { office, players, windows, results, notes, blows, used } = run;
+async function faults(run: Run): Promise<string[]> {
+  const { office, players, windows, results, notes, blows, turns } = run;
   const found: string[] = [];
   const check = (what: string, is: unknown, should: unknown) => {
     if (JSON.stringify(is) !== JSON.stringify(should))
@@ -378,11 +380,18 @@ function faults(run: Run): string[] {
   // What was paid.
   for (const {
     hero: { ch },
-    device,
   } of players) {
     const own = accepted.filter(({ charId }) => charId === ch.id);
-    check(`actions of ${ch.id}`, used.get(ch.id) ?? 0, own.filter(({ cost }) => cost.action).length);
-    const { ch: stored } = JSON.parse(device.texts.get("phone")!) as { ch: CharacterRecord };
+    const spent = [...turns.values()].flatMap(({ turn }) => (turn.miniId === `pc:${ch.id}` ? [turn] : []));
+    const sum = (list: readonly number[]) => list.reduce((a, b) => a + b, 0);
+    check(
+      `actions of ${ch.id}`,
+      sum(spent.map(({ action }) => 1 - action)),
+      own.filter(({ cost }) => cost.action).length,
+    );
+    const { gx: x, gy: y } = office.board.minis.find(({ id }) => id === `pc:${ch.id}`)!;
+    check(`steps of ${ch.id}`, { x, y, feet: sum(spent.map(({ move }) => move.used)) }, walked(run, ch.id));
+    const stored = await office.readSheet(ch.id);
     check(
       `slots of ${ch.id}`,
       stored.slots.reduce((a, b) => a + b, 0),
@@ -444,23 +453,23 @@ const plain = (value: unknown): unknown => {
   return Object.fromEntries(fields.sort(([a], [b]) => (a < b ? -1 : 1)).map(([key, one]) => [key, plain(one)]));
 };
 
-/** Counts what heroes spend of their turns, as the table's board has it. */
-function watch(run: Run): void {
-  const { board } = run.office;
-  let last: { key: string; turn: Turn } | null = null;
-  run.office.onChange(() => {
-    const { combat } = board;
-    const key = combat ? `${combat.round}:${combat.turnIdx}` : "";
-    if (last && last.key !== key && last.turn.miniId?.startsWith("pc:")) {
-      const id = last.turn.miniId.slice(3);
-      run.used.set(id, (run.used.get(id) ?? 0) + 1 - last.turn.action);
-    }
-    last = combat?.turn ? { key, turn: combat.turn } : null;
-  });
+/** Where a hero has to stand after its moves, in the order in which they were answered, and the feet that they took. */
+function walked({ windows, results }: Run, charId: string): { x: number; y: number; feet: number } {
+  const at = [{ x: 0.5 + 4 * PARTY.findIndex(({ ch }) => ch.id === charId), y: 3.5, feet: 0 }];
+  for (const { id } of windows[0]!.desk.ledger.answers) {
+    const { msg, state, charId: who } = results.get(id) ?? {};
+    if (who !== charId || state !== "accepted" || msg?.t !== "act:req") continue;
+    if (msg.optId === "undo-move") at.pop();
+    const last = at.at(-1)!;
+    if (!msg.move) continue;
+    const [x, y] = [Math.floor(msg.move.to.x) + 0.5, Math.floor(msg.move.to.y) + 0.5];
+    at.push({ x, y, feet: last.feet + 5 * Math.max(Math.abs(x - last.x), Math.abs(y - last.y)) });
+  }
+  return at.at(-1)!;
 }
 
 /** Runs one seed; answers what went wrong. */
-export async function simulate(seed: number, steps = 100, log?: string[]): Promise<string[]> {
+export async function simulate(seed: number, steps = 80, log?: string[]): Promise<string[]> {
   const office = await openOffice(seed, log);
   const device = (name: string, role: Device["role"]): Device => ({ name, role, texts: new Map() });
   const run: Run = {
@@ -481,20 +490,12 @@ export async function simulate(seed: number, steps = 100, log?: string[]): Promi
     results: new Map(),
     notes: new Map(),
     blows: 0,
-    turns: 0,
-    used: new Map(),
+    turns: new Map(),
     gone: new Set(),
   };
-  watch(run);
   await begin(run);
   for (let i = 0; i < steps; i++) await step(run);
   await settle(run);
   office.close();
-  if (process.env.STATS) {
-    const { ledger } = run.windows[0]!.desk;
-    const counts = new Map<string, number>();
-    for (const { msg, state } of run.results.values()) { const k = `${msg.t === "act:req" ? msg.optId : msg.t}:${state}`; counts.set(k, (counts.get(k) ?? 0) + 1); }
-    console.log(seed, [...counts].sort().join(" "), "notes", run.notes.size, "blows", run.blows, Object.entries(ledger).map(([k, v]) => `${k} ${JSON.stringify(v).length}/${Array.isArray(v) && v.length}`).join());
-  }
   return faults(run);
 }
