@@ -180,6 +180,7 @@ test("a phone that nobody has named asks who is playing, and tells the table", a
     return players.map((one: { name: string }) => one.name);
   };
   expect(await names()).toContain("Ana Maria");
+  await dialog(page).getByText("More", { exact: true }).tap();
   await expect(dialog(page).getByRole("button", { name: "Change my name (Ana Maria)" })).toBeVisible();
 
   await page.keyboard.press("Escape");
