@@ -127,9 +127,10 @@ export function createKeeper(
     // An opportunity passes with the turn.
     const current = turnKey(board.combat);
     const offers = turn === null || turn === current ? [] : ledger.acts.filter(({ state }) => state === "offered");
+    const hasEnded = Boolean(turn) && !current;
     turn = current;
     if (offers.length) commit({ acts: offers.map((act) => ({ ...act, state: "final" })) });
-    for (const p of stale(ledger.prompts, scene(), now())) take(p, end(p, "ended", scene(), now()));
+    for (const p of stale(ledger.prompts, scene(), now(), hasEnded)) take(p, end(p, "ended", scene(), now()));
   }
 
   /** A token follows its character's sheet. That is nothing to take back. */
