@@ -102,6 +102,9 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
   const uploads = await openUploads(dataDir);
   const pictures = await openTokenPictures(dataDir);
   const board = await openBoard(dataDir);
+  // Boards from before tokens named their pictures.
+  if (board.board.minis.some(({ img }) => img?.startsWith("data:")))
+    await board.apply(await pictures.take({ t: "state:full", s: board.board })).kept;
   const campaign = await openCampaign(dataDir);
   const handouts = await openHandouts(dataDir, campaign.id);
   const worldMap = await openWorldMap(dataDir);

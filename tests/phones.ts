@@ -16,7 +16,7 @@ export const PLAYER = "/sheet.html";
 /** The app as players get it. */
 export const APP = "/";
 
-type PhoneOptions = OpenOptions & { at?: typeof PLAYER | typeof APP | "/kit.html" };
+type PhoneOptions = OpenOptions & { at?: string }; // the page, by its path
 
 /** Whoever wonders what is open asks the app itself. */
 export const openCharacter = (page: Page): Promise<CharacterRecord | null> =>
@@ -68,7 +68,7 @@ export function heroOf(
 }
 
 /** A phone at the table that has claimed this character, and what it tells the table. It says yes to every question. */
-export async function playAtTable(open: Open, table: Table, hero: CharacterRecord, options: OpenOptions = {}) {
+export async function playAtTable(open: Open, table: Table, hero: CharacterRecord, options: PhoneOptions = {}) {
   const told: BusMessage[] = [];
   const hear = (request: Request) => {
     if (request.method() !== "POST" || !request.url().endsWith("/api/bus")) return;

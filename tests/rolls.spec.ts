@@ -135,6 +135,7 @@ test("the drawer keeps the keys to itself and gives them back", async ({ open })
   const again = page.getByRole("button", { name: "I rolled real dice - type what they show" });
   await again.press("Enter");
   const box = page.getByRole("dialog", { name: "1d4 - re-entered" });
+  await expect(box).toBeVisible();
   await expect(box.getByRole("button", { name: "Roll for me" })).toHaveCount(0);
   await page.keyboard.press("Escape"); // the box's
   await expect(box).toHaveCount(0);

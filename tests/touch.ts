@@ -17,21 +17,25 @@ export interface Fingers {
 
 export async function fingersOn(page: Page): Promise<Fingers> {
   const devtools = await page.context().newCDPSession(page);
-  let down = 0;
+  let down: (Point & { id: number })[] = [];
   const touch = async (...points: Point[]) => {
-    const touchPoints = points.map((point, id) => ({ ...point, id }));
-    const type = points.length > down ? "touchStart" : points.length < down ? "touchEnd" : "touchMove";
-    down = points.length;
+    const before = down;
+    down = points.map((point, id) => ({ ...point, id }));
+    const lifted = before.slice(points.length);
+    const [type, touchPoints] = lifted.length
+      ? (["touchEnd", points.length ? lifted : []] as const)
+      : ([points.length > before.length ? "touchStart" : "touchMove", down] as const);
     await devtools.send("Input.dispatchTouchEvent", { type, touchPoints });
   };
   const pull = async ([first, ...rest]: Point[], pauseMs = 0) => {
     if (!first) return;
-    await touch(first);
+    // A finger does not wait for the phone.
+    const events = [touch(first)];
     for (const point of rest) {
       if (pauseMs) await new Promise((later) => setTimeout(later, pauseMs));
-      await touch(point);
+      events.push(touch(point));
     }
-    await touch();
+    await Promise.all([...events, touch()]);
   };
   return { touch, pull, tap: (at) => pull([at]) };
 }

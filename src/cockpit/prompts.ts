@@ -189,6 +189,7 @@ export function due(p: Prompt, sentAt: number, now: number, hello: boolean): Pro
 /** The prompts that are no longer wanted: by a sheet, by the end of a fight, by a newer one, or since their time is up. */
 export function stale(list: readonly Prompt[], scene: Scene, now: number): Prompt[] {
   const open = list.filter((p) => !p.over && p.waits.length > 0);
+  if (!open.length) return [];
   const rolls = open.flatMap(({ id, msg }) =>
     msg.t === "roll:ask" ? [{ id, charId: msg.charId, spec: { kind: msg.kind } }] : [],
   );

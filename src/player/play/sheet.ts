@@ -4,11 +4,14 @@ import { ABIL_NAMES, ABILS, fmtMod } from "../../catalogue/data";
 import type { AbilityKey } from "../../catalogue/rows";
 import { downOf } from "../../combat/rules";
 import { button, card, el, hint, row, tile } from "../../core/elements";
+import { loadLate } from "../../core/late";
 import { fill, keepCard, keepDrawn } from "../../core/repaint";
 import { speedNote } from "../../rules/load";
-import type { Sheet } from "../../rules/types";
+import type { BuildStep, Sheet } from "../../rules/types";
 import { char, onBoard } from "../app/app";
+import { renewRules } from "../app/derived";
 import { hooks } from "../app/hooks";
+import { toast } from "../app/sheets";
 import { ROOMS } from "../app/tabs/rooms";
 import { attacksCard } from "../fight/weapons";
 import { rollInitiative } from "../rolls/initiative";
@@ -35,7 +38,37 @@ export const { init, refresh, invalidate } = sheetTab({
 
 function draw(s: Sheet): HTMLElement[] {
   syncSpellOwners(s);
-  return [...downCard(), tableCard(s), attacksCard(s, refresh), rest(s), keptFeats([s], () => featsCard(s))];
+  if (!late) setTimeout(loadLateCards); // once this stands
+  const more = late?.lateCards(s);
+  return [
+    ...downCard(),
+    tableCard(s),
+    attacksCard(s, refresh),
+    ...(more?.spells ? [more.spells] : []),
+    rest(s),
+    ...(more ? [more.defense] : []),
+    keptFeats([s], () => featsCard(s)),
+    ...(more ? [more.gifts] : []),
+  ];
+}
+
+let late: typeof import("./latecards") | null = null;
+let isLoading = false;
+
+function loadLateCards(): void {
+  if (late || isLoading) return;
+  isLoading = true;
+  loadLate(() => import("./latecards"), "lateCards")
+    .then(
+      (loaded) => {
+        late = loaded;
+        refresh();
+      },
+      (failure) => console.error("[player] the Sheet's last cards are not loaded", failure), // the next drawing asks again
+    )
+    .finally(() => {
+      isLoading = false;
+    });
 }
 
 const keptFeats = keepDrawn<HTMLElement>();
@@ -224,4 +257,37 @@ function featsCard(s: Sheet): HTMLElement {
     return made;
   });
   return card("Feats", ...(feats.length ? feats : [hint("None yet.")]));
+}
+
+// ---------------------------------------------------------------- ways into building a character
+
+/** Has a part of the guided build at hand, or says why it cannot. */
+async function withBuild<Part extends object>(
+  load: () => Promise<Part>,
+  has: string & keyof Part,
+): Promise<Part | null> {
+  return loadLate(load, has).catch((failure) => {
+    console.error("[player] the guided build is not loaded", failure);
+    toast("that could not be loaded - try again once the connection is back", "bad");
+    return null;
+  });
+}
+
+/**
+ * Opens the guided build on a step, or on the first unfinished one; says itself why it could not. Screens that do not
+ * import this tab call `hooks.openBuild`.
+ */
+export async function openBuild(step: BuildStep | null): Promise<void> {
+  const [build] = await Promise.all([withBuild(() => import("../guide/wizard"), "openWizard"), renewRules()]);
+  if (char) build?.openWizard(step);
+}
+
+/** Opens the summary of the whole character. */
+export async function openCharacterDetails(): Promise<void> {
+  await (await withBuild(() => import("../guide/steps"), "openCharacterDetails"))?.openCharacterDetails();
+}
+
+/** Asks for the character's picture. */
+export async function pickPortrait(): Promise<void> {
+  await (await withBuild(() => import("../guide/portrait"), "pickPortrait"))?.pickPortrait();
 }

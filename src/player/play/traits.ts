@@ -6,6 +6,7 @@ import { raceTitle } from "../../rules/tables";
 import type { Sheet, SheetFeature, SheetResource } from "../../rules/types";
 import { hooks } from "../app/hooks";
 import { attacksCard } from "../fight/weapons";
+import { notesCard } from "../story/notes";
 import { type ChannelDivinity, channelDivinityOf } from "./featuredice";
 import { featureNode } from "./featurenode";
 import { resourceRow } from "./resources";
@@ -31,7 +32,9 @@ const keptFeatures = keepDrawn<HTMLElement[]>();
 
 function draw(s: Sheet): HTMLElement[] {
   const top = keptTop([hooks.openBuild], topRows);
-  if (!s.cls) return [...top, card("No class", hint("Choose a class on the Sheet tab to see its features here."))];
+  if (!s.cls) {
+    return [...top, card("No class", hint("Choose a class on the Sheet tab to see its features here.")), notesCard(s)];
+  }
 
   const channel = channelDivinityOf(s);
   const uses = channel.show ? s.resources.find(({ name }) => name === "Channel Divinity") : undefined;
@@ -44,6 +47,7 @@ function draw(s: Sheet): HTMLElement[] {
     ...(rows.length ? [resources(...rows)] : []),
     ...(channel.show ? [keptChannel([s, spent], () => channelCard(s, channel, uses))] : []),
     ...keptFeatures([s], () => [...featureCards(s, channel), ...optionalCard(s)]),
+    notesCard(s),
   ];
 }
 

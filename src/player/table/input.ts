@@ -43,6 +43,11 @@ export function wireInput(box: HTMLElement): void {
   for (const name of ["pointerdown", "pointermove", "pointerup", "wheel"]) {
     box.addEventListener(name, note, { capture: true, passive: true });
   }
+  // A browser takes a swift drag for a fling, and the next tap, on a button for instance, for its end.
+  const noFling = (ev: TouchEvent) => {
+    if (ev.cancelable && !onControl(ev)) ev.preventDefault();
+  };
+  box.addEventListener("touchstart", noFling, { passive: false });
   box.addEventListener("pointerdown", (ev) => {
     if (onControl(ev)) return;
     try {

@@ -1,0 +1,50 @@
+// What only a phone at a DM's table has beside its tabs. It comes after the first screen, and whoever waits for this phone hears
+// of it once all is there to listen.
+import { $, el } from "../../../core/elements";
+import { boot as bootStory } from "../../story/campaign";
+import { initInbox, onHandout, seedInbox } from "../../story/inbox";
+import type { InboxStore } from "../../story/inboxlist";
+import { mount as mountRecBadge } from "../../story/recbadge";
+import { watchConcentration } from "../../table/concentration";
+import { bus, char, onBus, onChar } from "../app";
+import { syncTopbarHeight } from "../header";
+import { hooks } from "../hooks";
+import { closeSheet, sheet } from "../sheets";
+
+/** The device's storage, or null where it may not be touched. */
+function storage(): InboxStore | null {
+  try {
+    return localStorage;
+  } catch {
+    return null; // cards still show
+  }
+}
+
+/** Starts everything, once a page. */
+export function startAtTable(): void {
+  const inbox = initInbox({
+    host: $("charHead"),
+    store: storage(),
+    getChar: () => char,
+    el,
+    sheet,
+    closeSheet,
+    onChange: syncTopbarHeight,
+  });
+  hooks.inboxGrant = inbox.grant;
+  onBus(onHandout);
+  onChar(() => {
+    inbox.refresh();
+    void seedInbox(false);
+  });
+  bus.onReconnect(() => void seedInbox(true));
+  void seedInbox(false);
+
+  const badge = $("ccRecBadge");
+  if (badge) mountRecBadge(badge, bus);
+  bootStory(bus);
+
+  watchConcentration();
+
+  bus.send({ t: "hello", role: "player" });
+}
