@@ -14,6 +14,7 @@ export interface Site {
   browser: Browser;
   url: string; // of the served pages
   pages: string; // the folder with the built files
+  dmKey: string; // opens the table to the DM
 }
 
 /** Builds and serves the pages for as long as the work takes. */
@@ -24,7 +25,7 @@ export async function onSite(work: (site: Site) => Promise<void>): Promise<void>
   const table = await startServer({ port: 0, dataDir: join(folder, "table"), pages });
   const browser = await chromium.launch({ executablePath: findChromium() ?? undefined });
   try {
-    await work({ browser, url: table.url, pages });
+    await work({ browser, url: table.url, pages, dmKey: table.dmKey });
   } finally {
     await browser.close();
     await table.close();
