@@ -77,6 +77,7 @@ hooks.switchTab = openTab;
 hooks.refreshHeader = refreshHeader;
 hooks.syncTopbar = syncTopbarHeight;
 hooks.openBuild = (step) => intoCharacter("openBuild", step);
+hooks.levelUp = () => intoCharacter("openLevelUp");
 hooks.characterDetails = () => intoCharacter("openCharacterDetails");
 hooks.contentPacks = () => open((s) => s.openContentPackSheet());
 hooks.loadCharacter = loadCharacter;
