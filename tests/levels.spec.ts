@@ -148,9 +148,9 @@ test("a druid reads the very beast that was tapped", async ({ open }) => {
     monsters: [wolf],
   });
   await page.getByRole("tab", { name: "Traits" }).tap();
-  await expect(page.locator("#pane-abilities .card", { has: page.getByRole("heading", { name: "Wild Shape" }) })).toContainText(
-    "CR 1/4 or lower, no flying speed, no swimming speed",
-  );
+  await expect(
+    page.locator("#pane-abilities .card", { has: page.getByRole("heading", { name: "Wild Shape" }) }),
+  ).toContainText("CR 1/4 or lower, no flying speed, no swimming speed");
   await tap(page, "Browse beast forms");
   await page.getByRole("searchbox", { name: "search beasts" }).fill("Wolf");
   await tap(page, /^Wolf HOMEBREW/);

@@ -307,7 +307,15 @@ test("a tab that fails says so, and comes with the next try", async ({ open }) =
 
 test("the keyboard stays in a sheet that ends in a closed section", async ({ open }) => {
   const page = await open(PLAYER);
-  const stops = [/^Create a character/, /^Play a ready-made hero/, /^I have one as a file/, /^Join a table/, /^More/, /^Close/, /^Play/];
+  const stops = [
+    /^Create a character/,
+    /^Play a ready-made hero/,
+    /^I have one as a file/,
+    /^Join a table/,
+    /^More/,
+    /^Close/,
+    /^Play/,
+  ];
   for (const name of stops) {
     await expect(page.locator(":focus")).toHaveAccessibleName(name);
     await page.keyboard.press("Tab");

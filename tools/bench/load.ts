@@ -49,8 +49,8 @@ async function serveBare(): Promise<Started> {
 
 async function serve(start: () => Promise<Started>) {
   process.on("disconnect", () => process.exit());
-  const { url, table: { dmKey }, playerKey } = await start();
-  process.send?.({ url, table: { dmKey }, playerKey } satisfies Started);
+  const { url, dmKey, playerKey } = await start();
+  process.send?.({ url, dmKey, playerKey } satisfies Started);
 }
 
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms));
@@ -111,7 +111,7 @@ async function load(what: string, url: string, cookieOf: (n: number) => Promise<
 
 async function measure(kind: "table" | "bare"): Promise<void> {
   const server = fork(import.meta.filename, [kind], { execArgv: ["--import", "tsx"] });
-  const { url, table: { dmKey }, playerKey } = await new Promise<Started>((done) => server.once("message", done));
+  const { url, dmKey, playerKey } = await new Promise<Started>((done) => server.once("message", done));
   if (kind === "bare") await load("a bare event stream", url, async () => "");
   else {
     const dm = await openDevice(url, dmKey);

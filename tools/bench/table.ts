@@ -26,22 +26,22 @@ const pause = (ms: number) => new Promise((done) => setTimeout(done, ms));
 async function serve() {
   runLean();
   const folder = mkdtempSync(join(tmpdir(), "bench-"));
-  const { url, table: { dmKey }, playerKey } = await startServer({ port: 0, dataDir: folder });
+  const { url, dmKey, playerKey } = await startServer({ port: 0, dataDir: folder });
   process.on("message", () => process.send?.(process.memoryUsage().rss));
   process.on("disconnect", () => {
     rmSync(folder, { recursive: true });
     process.exit();
   });
-  process.send?.({ url, table: { dmKey }, playerKey } satisfies Started);
+  process.send?.({ url, dmKey, playerKey } satisfies Started);
 }
 
 async function measure() {
   const server = fork(import.meta.filename, ["serve"], { execArgv: ["--import", "tsx"] });
   const answer = <Value>() => new Promise<Value>((done) => server.once("message", (value) => done(value as Value)));
-  const { url, table: { dmKey }, playerKey } = await answer<Started>();
+  const { url, dmKey, playerKey } = await answer<Started>();
   const open = async (key: string, role: "dm" | "player") =>
     openBus(role, createLink(openPage(await openDevice(url, key))), null);
-  const dm = await open(table: { dmKey }, "dm");
+  const dm = await open(dmKey, "dm");
   const phones = await Promise.all(Array.from({ length: PHONES }, () => open(playerKey, "player")));
   while (![dm, ...phones].every((bus) => bus.linkState() === "up")) await pause(20);
 
