@@ -419,6 +419,11 @@ test("keeps the pictures of tokens as files, and names them on the board", async
   expect(hero?.img).toBe(ogre?.img);
   const answer = await tobin.device.fetch(`/${ogre?.img}`);
   expect([answer.headers.get("Content-Type"), await answer.text()]).toEqual(["image/webp", `${picture}`]);
+
+  await table.close();
+  await appendFile(join(folder, "board.jsonl"), `${JSON.stringify({ t: "mini:add", mini: mini("old", { img }) })}\n`);
+  await start();
+  expect(table.board.minis[2]?.img).toBe(ogre?.img);
 });
 
 test("keeps a reaction for a DM who was away, and lets no window speak for the table", async () => {

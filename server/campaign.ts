@@ -4,7 +4,7 @@ import { join } from "node:path";
 import type { CampaignDoc, CampaignSave } from "../src/cockpit/requests";
 import { cleanList, flag, isNumber, oneOf, present, record, text } from "../src/core/board/read";
 import { isHandoutImg } from "../src/core/handout";
-import type { QuestState, SharedView, WikiType } from "../src/player/story/campaign";
+import type { QuestState, SharedView, WikiType } from "../src/player/story/shared";
 import { inTurn, readOrSetAside, writeWhole } from "./disk";
 
 const ITEMS_MAX = 2000; // of each kind

@@ -28,8 +28,6 @@ const pause = (ms: number | undefined) => (ms ? new Promise((done) => setTimeout
 export function throughHook(hook: Hook): MiddlewareHandler {
   return async (c, next) => {
     const { incoming, outgoing } = c.env as HttpBindings;
-    // A browser silently repeats a request whose connection breaks when that connection was used before.
-    outgoing.shouldKeepAlive = false;
     const isText = c.req.method === "POST" && !c.req.path.startsWith("/api/upload");
     const fate =
       (await hook({

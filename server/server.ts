@@ -102,6 +102,9 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
   const uploads = await openUploads(dataDir);
   const pictures = await openTokenPictures(dataDir);
   const board = await openBoard(dataDir);
+  // Boards from before tokens named their pictures.
+  if (board.board.minis.some(({ img }) => img?.startsWith("data:")))
+    await board.apply(await pictures.take({ t: "state:full", s: board.board })).kept;
   const campaign = await openCampaign(dataDir);
   const handouts = await openHandouts(dataDir, campaign.id);
   const worldMap = await openWorldMap(dataDir);
@@ -186,6 +189,8 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
     fetch: app.fetch,
     serverOptions: { requestTimeout: ARRIVAL_MS },
   }) as Server;
+  // A browser silently repeats a request whose connection breaks when that connection was used before.
+  if (hook) server.maxRequestsPerSocket = 1;
   const port = await listen(server, options.port, host);
   return {
     port,

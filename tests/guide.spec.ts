@@ -13,6 +13,8 @@ const tally = (page: Page) => page.locator(".tally");
 const line = (page: Page, name: string) =>
   page.locator(".pick", { has: page.locator(".name").getByText(name, { exact: true }) });
 
+const scores = { str: 10, dex: 10, con: 10, int: 10, wis: 10, cha: 10 };
+
 /** A phone on which a character has got this far. */
 async function building(open: Open, given: Partial<CharacterRecord> = {}): Promise<Page> {
   const page = await open("/guide.html", { device: "phone" });
@@ -159,11 +161,12 @@ async function pick(page: Page, label: string, name: string, printing?: "2014" |
 }
 
 test("species, class and background are picked, and the printing follows", async ({ open }) => {
-  const page = await building(open);
+  const page = await building(open, { raceSpells: { picks: { 0: ["Light"] } } });
   await expect(row(page, "Race")).toHaveText("choose a race / species…");
   await pick(page, "Race", "Elf");
   await expect(row(page, "Race")).toHaveText("Elf  ·  2024 SRD52");
   await expect(row(page, "Lineage")).toHaveText("choose one of 3…");
+  expect(await openCharacter(page)).not.toHaveProperty("raceSpells"); // the new species would take them for its own
   await pick(page, "Lineage", "Wood Elf Lineage");
   await pick(page, "Background", "Sage");
   await pick(page, "Class", "Fighter", "2014");
@@ -204,4 +207,174 @@ test("another class asks before it ends what was chosen for the old one", async 
   await pick(page, "Wizard Subclass", "Evoker");
   await expect(row(page, "Wizard Subclass")).toHaveText("Evoker");
   expect((await openCharacter(page))?.pickEd.subclass).toEqual({ ed: "one", source: "SRD52" });
+});
+
+/** The block of a list of spells. */
+const block = (page: Page, title: string) =>
+  page.locator(".spells", { has: page.locator("b").getByText(title, { exact: true }) });
+const card = (page: Page, heading: string | RegExp) =>
+  page.locator(".card", { has: page.getByRole("heading", { name: heading, exact: true }) }).last();
+
+/** A 2024 Wizard who was a sage. */
+const wizard: Partial<CharacterRecord> = {
+  edition: "one",
+  cls: "Wizard",
+  background: "Sage",
+  race: "Human",
+  pickEd: { race: { ed: "one", source: "SRD52" }, background: { ed: "one", source: "SRD52" } },
+};
+
+test("a species' feat is chosen with all that it asks for, and another one takes it away", async ({ open }) => {
+  const page = await building(open, wizard);
+  await expect(card(page, "Human grants an Origin feat")).toContainText("You gain an Origin feat of your choice");
+  await tap(page, "Choose your feat");
+  await expect(dialog(page, "Origin feats")).toContainText("The 4 Origin feats — what this grant allows.");
+  await tap(page, "Take Magic Initiate"); // the background gives it, and it may be had twice
+  await expect(toast(page)).toContainText("Magic Initiate · ");
+  await tap(page, "Take Skilled");
+  const skilled = card(page, "Skilled");
+  await expect(skilled).toContainText("Your Human grant.");
+  await expect(skilled.getByRole("button", { name: "Arcana" })).toBeDisabled();
+  for (const name of ["Stealth", "Lute", "Insight", "Nature"]) await tap(page, name);
+  await expect(toast(page)).toHaveText("Skilled gives 3, untap one first");
+  expect(await openCharacter(page)).toMatchObject({ featSkills: { Skilled: ["stealth", "Lute", "insight"] } });
+
+  await tap(page, "Change feat");
+  await tap(page, "Take Alert");
+  await expect(card(page, "Alert")).toContainText("Your Human grant.");
+  expect(await openCharacter(page)).toMatchObject({
+    feats: ["Alert"],
+    featSkills: {},
+    choices: { "race:featgrant": ["Alert"] },
+    pickEd: { feats: { Alert: { ed: "one", source: "SRD52" } } },
+  });
+});
+
+test("a feat of one's choice is answered by one that is held, and open again without it", async ({ open }) => {
+  const page = await building(open, { ...wizard, race: "Orc", feats: ["Origin feat of your choice", "Alert"] });
+  const grant = card(page, "Your feat grant: an Origin feat of your choice");
+  await grant.getByRole("button", { name: "Alert" }).tap();
+  await expect(grant).toContainText("Chosen: Alert");
+  await tap(page, "Remove Alert");
+  await grant.getByRole("button", { name: "Choose an Origin feat" }).tap();
+  await tap(page, "Take Savage Attacker");
+  await expect(grant).toContainText("Chosen: Savage Attacker");
+  expect((await openCharacter(page))?.feats).toEqual(["Origin feat of your choice", "Savage Attacker"]);
+});
+
+test("a feat's spells are chosen beside those of the class", async ({ open }) => {
+  const spells = { cantrips: ["Light"], known: [], prepared: [], book: [], swaps: 0 };
+  const page = await building(open, { ...wizard, spells });
+  const feat = card(page, "Magic Initiate (Wizard)");
+  await expect(feat).toContainText("Not chosen yet - set to Intelligence, the Wizard’s own. Change it if you like.");
+  await feat.getByRole("combobox").selectOption("Wisdom");
+  await expect(feat).not.toContainText("Not chosen yet");
+  await feat.getByRole("button", { name: "Choose… Cantrips" }).tap();
+  await tap(page, "Choose Light");
+  await expect(toast(page)).toHaveText("Light is already yours from Wizard - choose another");
+  await tap(page, "Choose Mending");
+  await tap(page, "Remove Mending");
+  await tap(page, "Choose Mending"); // it is not held elsewhere because it was chosen here
+  await tap(page, "Choose Fire Bolt");
+  await tap(page, "Done");
+  await expect(feat.locator(".chips .badge")).toHaveText(["Mending", "Fire Bolt"]);
+  expect((await openCharacter(page))?.featSpells).toEqual({
+    "Magic Initiate": { ability: "wis", list: "Wizard", cantrips: ["Mending", "Fire Bolt"] },
+  });
+});
+
+test("a grant offers what it allows, and the Warlock's book is filled beside the class's lists", async ({ open }) => {
+  const page = await building(open, {
+    ...wizard,
+    cls: "Warlock",
+    feats: ["Fey Touched"],
+    choices: { "class:optfeat:warlock:ei": ["Pact of the Tome"] },
+  });
+  await expect(card(page, "Fey Touched").locator(".badge")).toHaveText("Misty Step (1/long rest)");
+  await tap(page, "Choose… An Enchantment or Divination 1st-level spell");
+  await expect(dialog(page, "Fey Touched: Enchantment or Divination 1st-level spell")).toContainText("1/long rest.");
+  await expect(line(page, "Shield")).toHaveCount(0);
+  await tap(page, "Choose Sleep");
+  await tap(page, "Done");
+  await tap(page, "Choose… 3 cantrips");
+  for (const name of ["Mage Hand", "Guidance", "Fire Bolt"]) await tap(page, `Choose ${name}`);
+  await tap(page, "Done");
+  await expect(block(page, "3 cantrips").locator(".badge")).toHaveText(["Mage Hand", "Guidance", "Fire Bolt"]);
+  await tap(page, "Choose… 2 1st-level ritual spells");
+  await tap(page, "Choose Alarm");
+  await tap(page, "Close");
+  await block(page, "Cantrips").last().getByRole("button").tap();
+  await tap(page, "Choose Mage Hand");
+  await expect(toast(page)).toHaveText("Mage Hand is already yours from Book of Shadows - choose another");
+  expect(await openCharacter(page)).toMatchObject({
+    featSpells: { "Fey Touched": { picks: { 1: ["Sleep"] } } },
+    tomeSpells: { picks: { 0: ["Mage Hand", "Guidance", "Fire Bolt"], 1: ["Alarm"] } },
+  });
+});
+
+test("a feat taken on the sheet asks for its increase at once", async ({ open }) => {
+  const page = await building(open, { ...wizard, race: "Orc", cls: "Fighter", level: 4, base: { ...scores, str: 15 } });
+  await page.evaluate(() => kit.takeFeat());
+  await line(page, "Boon of Fate").locator("summary").tap();
+  await expect(line(page, "Boon of Fate")).toContainText("You do not meet this prerequisite, needs level 19.");
+  await tap(page, "Take Grappler");
+  const increase = dialog(page, "Grappler · ability increase");
+  await expect(increase).toContainText("+1 to one of STR, DEX. A feat's increase stops at 20.");
+  await increase.getByRole("combobox").selectOption("Strength");
+  await tap(page, "Save");
+  await expect(page.getByRole("dialog")).toHaveCount(0);
+  expect(await openCharacter(page)).toMatchObject({
+    feats: ["Grappler"],
+    abilityPicks: { "feat:Grappler": [{ str: 1 }] },
+  });
+  await expect(card(page, "Grappler").getByRole("combobox")).toHaveValue("Strength 16");
+});
+
+test("a Wizard prepares from the book, and nothing on a list is out of reach", async ({ open }) => {
+  const book = ["Alarm", "Shield", "Sleep"];
+  const spells = { cantrips: [], known: [], prepared: ["Shield", "Grease"], book, swaps: 0 };
+  const page = await building(open, { ...wizard, spells });
+  await expect(block(page, "Spellbook")).toContainText("3 / 6");
+  await tap(page, "Choose… Prepared spells");
+  await expect(page.locator(".pick .name")).toHaveText(["Grease", "Alarm", "Shield", "Sleep"]);
+  await tap(page, "Remove Grease");
+  await tap(page, "Choose Sleep");
+  await tap(page, "Done (2 still to pick)");
+  await expect(block(page, "Prepared spells").locator(".badge")).toHaveText(["Shield", "Sleep"]);
+});
+
+test("in a mix each class fills its own lists, from the first tap on", async ({ open }) => {
+  const spells = { cantrips: ["Light", "Guidance"], known: [], prepared: ["Bless"], book: [], swaps: 0 };
+  const page = await building(open, {
+    edition: "classic",
+    race: "Half-Elf",
+    background: "Acolyte",
+    spells,
+    classes: [
+      { cls: "Cleric", subclass: "Life Domain", level: 1, source: null },
+      { cls: "Wizard", subclass: "", level: 3, source: null },
+    ],
+  });
+  await expect(page.getByText("Highest slot level right now: 2.")).toBeVisible();
+  await expect(block(page, "Cleric 1 · Cantrips")).toContainText("2 / 3");
+  await tap(page, "Choose… Wizard 3 · Cantrips");
+  await tap(page, "Choose Light");
+  await expect(toast(page)).toHaveText("Light is already yours from Cleric - choose another");
+  await tap(page, "Choose Fire Bolt");
+  await tap(page, "Close"); // leaving in another way than by Done keeps the pick
+  await expect(block(page, "Wizard 3 · Cantrips").locator(".badge")).toHaveText(["Fire Bolt"]);
+  expect(await openCharacter(page)).toMatchObject({
+    spells: {
+      cantrips: ["Light", "Guidance", "Fire Bolt"],
+      prepared: ["Bless"],
+      byClass: { cleric: { cantrips: ["Light", "Guidance"] }, wizard: { cantrips: ["Fire Bolt"] } },
+    },
+  });
+
+  // Another first class ends the old one's spells, and those alone.
+  await pick(page, "Class", "Fighter");
+  await expect(dialog(page, "Change class to Fighter?")).toContainText("It clears 3 spells chosen for the old class.");
+  await tap(page, "Change class");
+  await expect(row(page, "Class")).toContainText("Fighter");
+  expect((await openCharacter(page))?.spells).toMatchObject({ cantrips: ["Fire Bolt"], prepared: [] });
 });

@@ -6,6 +6,8 @@ import { fileURLToPath } from "node:url";
 import { install } from "./install.mjs";
 
 install({ browser: true });
+const data = spawnSync("npm", ["run", "--silent", "data"], { stdio: ["ignore", "ignore", "inherit"] });
+if (data.status !== 0) process.exit(1); // it has said why
 const folder = join(dirname(fileURLToPath(import.meta.url)), "bench");
 const files = existsSync(folder) ? readdirSync(folder).filter((file) => file.endsWith(".ts")) : [];
 let failed = 0;

@@ -3,18 +3,15 @@
 //   npm run data -- content/spells/3.md    checks one file or folder and writes nothing
 //   npm run data -- --show "Fireball"      prints the rows of a name as the apps will get them
 //   npm run data -- --strict               takes a missing text for a fault
-//   npm run data -- --compare              looks for what differs from the SRD's reference, beside the project
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join, relative, resolve } from "node:path";
 import { type Fault, findings } from "./data/cards";
-import { compare } from "./data/compare";
 import { assemble } from "./data/files";
 
 const ROOT = resolve(import.meta.dirname, "..");
 
 const args = process.argv.slice(2);
 const strict = args.includes("--strict");
-const comparing = args.includes("--compare");
 const show = args.includes("--show") ? args[args.indexOf("--show") + 1] : undefined;
 const only = args
   .filter((arg, i) => !arg.startsWith("--") && args[i - 1] !== "--show")
@@ -34,13 +31,6 @@ if (show) {
         console.log(`${file}\n${JSON.stringify(row, null, 2)}`);
     }
   }
-} else if (comparing) {
-  const reference = join(ROOT, "../shared/srd");
-  const lines = compare(files, reference);
-  console.log(
-    lines === null ? `Nothing compared: there is no reference in ${reference}.` : `\n${lines} lines to look at`,
-  );
-  if (lines) process.exitCode = 1;
 } else if (only.length) {
   for (const m of missing) console.log(`${m.file}:${m.line}  ${m.name}: ${m.reason}`);
 } else if (faults.length === 0 && !(strict && missing.length)) {

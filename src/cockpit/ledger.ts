@@ -4,7 +4,7 @@ import { isRecord, record } from "../core/board/read";
 import type { BoardCombat, BoardState } from "../core/board/types";
 import type { BoardMessage, MessageOf } from "../core/bus/types";
 import { after, difference, missing, subjectAt } from "./ledger/changes";
-import type { Act, Answer, Deed, Ledger, Prompt, Step } from "./types";
+import type { Act, ActStage, Answer, Deed, Ledger, Prompt, Step } from "./types";
 
 /** How long the end of a prompt, and every answer, is repeated to phones that say "hello", in ms. */
 export const KEEP_MS = 600_000;
@@ -60,6 +60,8 @@ function isNewer(a: Ledger, b: Ledger): boolean {
   return first!.win <= second!.win;
 }
 
+const STAGES: readonly ActStage[] = ["offered", "begun", "accepted", "final"];
+
 interface Dated {
   id: string;
   at: number;
@@ -79,13 +81,18 @@ export function mergeLedgers(mine: unknown, theirs: unknown): Ledger {
   const [newer, older] = isNewer(a, b) ? [a, b] : [b, a];
   const closed = [...newer.closed, ...older.closed.filter((id) => !newer.closed.includes(id))];
   const isOpen = ({ id }: Dated) => !closed.includes(id);
-  const ended = new Map(older.prompts.filter(({ over }) => over).map((prompt) => [prompt.id, prompt]));
-  const prompts = newer.prompts.map((prompt) => (prompt.over ? prompt : (ended.get(prompt.id) ?? prompt)));
+  const further = <Item extends Dated>(list: readonly Item[], others: readonly Item[], stage: (item: Item) => number) =>
+    list.map((item) => {
+      const other = others.find(({ id }) => id === item.id);
+      return other && stage(other) > stage(item) ? other : item;
+    });
+  const acts = further(newer.acts, older.acts, ({ state }) => STAGES.indexOf(state));
+  const prompts = further(newer.prompts, older.prompts, ({ over }) => (over ? 1 : 0));
   return {
     v: 1,
     rev: newer.rev,
     lead: newer.lead,
-    acts: union(newer.acts, older.acts, Number.POSITIVE_INFINITY).filter(isOpen),
+    acts: union(acts, older.acts, Number.POSITIVE_INFINITY).filter(isOpen),
     prompts: union(prompts, older.prompts, PROMPTS_MAX).filter(isOpen),
     answers: union(newer.answers, older.answers, ANSWERS_MAX),
     steps: union(newer.steps, older.steps, Math.max(STEPS_MAX, newer.steps.length)),
@@ -135,6 +142,15 @@ export function note(l: Ledger, deed: Deed, board: BoardState, now: number): Led
   };
 }
 
+/** Of several orders of a fight only the newest can be missing at the table: the older ones keep no more than their revision. */
+function thin(step: Step): Step {
+  if (!step.did.some((msg) => msg.t === "combat:set" && msg.combat)) return step;
+  const did = step.did.map((msg) =>
+    msg.t === "combat:set" && msg.combat ? { t: msg.t, combat: null, rev: msg.combat.rev ?? 0 } : msg,
+  );
+  return { ...step, did };
+}
+
 function withStep({ steps, rev }: Ledger, deed: Deed, board: BoardState, now: number): Step[] {
   if (!deed.board?.length) return steps;
   const inHand = (deed.acts ?? []).flatMap(({ id, state }) => (state === "final" ? [] : [id]));
@@ -143,12 +159,16 @@ function withStep({ steps, rev }: Ledger, deed: Deed, board: BoardState, now: nu
     at: Math.max(now, (steps.at(-1)?.at ?? 0) + 1), // so that they keep their order wherever they are merged
     text: deed.text ?? "",
     did: deed.board,
-    back: inverse(board, deed.board),
+    back: lean(inverse(board, deed.board), after(board, deed.board).combat),
     ...(deed.mover && { by: deed.mover }),
     ...(inHand.length && { acts: inHand }),
     ...(deed.undoes && { undone: true }),
   };
-  const others = steps.map((one) => (one.id === deed.undoes ? { ...one, undone: true as const } : one));
+  const isOrder = deed.board.some(({ t }) => t === "combat:set");
+  const others = steps.map((one) => {
+    const kept = isOrder ? thin(one) : one;
+    return one.id === deed.undoes ? { ...kept, undone: true as const } : kept;
+  });
   const all = [...others, step];
   return all.filter(({ at }, i) => i >= all.length - STEPS_MAX || now - at < CUT_OFF_MS);
 }
@@ -158,6 +178,25 @@ function withStep({ steps, rev }: Ledger, deed: Deed, board: BoardState, now: nu
 /** What takes changes of a board back. */
 export function inverse(board: BoardState, did: readonly BoardMessage[]): BoardMessage[] {
   return difference(after(board, did), board);
+}
+
+/** Of the order of a fight a step keeps only the fields that it changed; null stands for one that was not there. */
+function lean(back: BoardMessage[], now: BoardCombat | null): BoardMessage[] {
+  return back.map((msg) => {
+    if (msg.t !== "combat:set" || !msg.combat || !now) return msg;
+    const before = msg.combat;
+    const keys = Object.keys({ ...now, ...before }) as (keyof BoardCombat)[];
+    const changed = keys.filter((key) => JSON.stringify(before[key]) !== JSON.stringify(now[key]));
+    return { ...msg, combat: Object.fromEntries(changed.map((key) => [key, before[key] ?? null])) as never };
+  });
+}
+
+/** What takes a step back, on the board as it is now and with the next revision of its fight. */
+export function takeBack({ back }: Step, { combat }: BoardState, rev: number): BoardMessage[] {
+  return back.map((msg) => {
+    if (msg.t !== "combat:set") return msg;
+    return msg.combat ? { t: msg.t, combat: { ...combat, ...msg.combat, rev } } : { ...msg, rev };
+  });
 }
 
 /** The step that Undo takes back next, or the one with that id; null when a later one changed the same. */

@@ -231,7 +231,7 @@ function addBuff(opt: Option, name: string, spell: SpellRow): void {
 const mainTexts = new WeakMap<SpellRow, string>();
 
 /** A spell's text without its paragraph about higher slots. */
-function mainText(spell: SpellRow | null | undefined): string {
+export function mainText(spell: SpellRow | null | undefined): string {
   if (!spell) return "";
   let text = mainTexts.get(spell);
   if (text === undefined) {

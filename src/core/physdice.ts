@@ -1,14 +1,47 @@
 // The faces of every roll: drawn at random, or typed by a player who rolls real dice.
-import { type BoxOptions, obtainDice } from "./physdice/box";
+import { loadLate } from "./late";
+import type { BoxOptions, EntryAnswer } from "./physdice/box";
 import { type DiceSource, randomFaces } from "./physdice/entry";
 
-export { type BoxOptions, cancelOpen, type EntryAnswer, obtainDice } from "./physdice/box";
+export type { BoxOptions, EntryAnswer } from "./physdice/box";
 export * from "./physdice/entry";
 
 /** Storage key of the switch. */
 export const PHYS_KEY = "kestrelon_physdice_v1";
 /** The roll log's mark for typed dice, as markup. */
 export const PHYS_TAG = ' <span class="rl-phys">🎲 physical</span>';
+
+// ---------------------------------------------------------------- the entry box
+
+type Box = typeof import("./physdice/box");
+
+let box: Box | null = null;
+
+/** The box comes once the page stands: few players roll real dice, and nobody does so at once. */
+async function loadBox(): Promise<Box> {
+  box ??= await loadLate(() => import("./physdice/box"), "obtainDice");
+  return box;
+}
+
+const OPENING = 4000; // ms, also on a slow phone
+
+if (globalThis.document) setTimeout(() => loadBox().catch(() => {}), OPENING); // the first roll tries again, and says so
+
+/** Opens the entry box and cancels one that is open. Null also when it could not be loaded. */
+export async function obtainDice(parsed: DiceSource, opts: BoxOptions = {}): Promise<EntryAnswer> {
+  try {
+    // Without a wait where there is none: a phone shows its keyboard only for the very press.
+    return await (box ?? (await loadBox())).obtainDice(parsed, opts);
+  } catch (failure) {
+    console.error("[dice] the box for real dice did not open", failure);
+    return null;
+  }
+}
+
+/** Cancels the open entry box; false when none is open. Back calls this first. */
+export function cancelOpen(): boolean {
+  return box?.cancelOpen() ?? false;
+}
 
 /** How a roll gets its faces. */
 export interface FaceOptions extends BoxOptions {

@@ -1,79 +1,10 @@
-// Whole characters of either printing from the rules as they ship, worked out by hand: what the sheet shows, and what a fight
-// offers.
-import { join } from "node:path";
 import { expect, test } from "vitest";
-import { assemble } from "../../tools/data/files";
-import { findEntry } from "../catalogue/data";
-import type { Edition, ItemRow, SpellRow } from "../catalogue/rows";
-import { setClassEntries } from "../character/charmodel";
-import { blankCharacter } from "../character/record";
-import type { CharacterRecord, InventoryEntry, WeaponRow } from "../character/types";
-import { unarmedWeapon } from "../combat/attack";
+import { type Hero, heroSheet, spells } from "../../tests/heroes";
 import type { Option } from "../combat/options";
 import { sheetOptions } from "../combat/sheetoptions";
-import { spellIndex } from "../combat/spellpick";
 import { computeAttack, featureDice } from "./attack";
-import { buildSheet } from "./sheet";
 import { scores } from "./sheet.fixture";
-import type { RulesRefs, Sheet } from "./types";
-
-const files = assemble(join(import.meta.dirname, "../../content"));
-const rows = (file: string, list: string) => JSON.parse(files.get(file) ?? "{}")[list] ?? [];
-
-const refs: RulesRefs = {
-  classes: rows("classes.json", "classes"),
-  races: rows("races.json", "races"),
-  feats: rows("feats.json", "feats"),
-  backgrounds: rows("backgrounds.json", "backgrounds"),
-  optfeatures: rows("optionalfeatures.json", "features"),
-};
-const items: ItemRow[] = rows("items.json", "items");
-const spells = spellIndex(rows("spells.json", "spells") as SpellRow[]);
-
-/** A character in a few words: "Fighter 1 / Cleric 5 (Life Domain)", with tens in every ability unless told. */
-interface Hero extends Omit<Partial<CharacterRecord>, "classes" | "weapons" | "inventory"> {
-  mix: string;
-  weapons?: (string | Partial<WeaponRow>)[]; // names of the catalogue, or rows
-  wears?: string[]; // magic items, attuned and in use
-}
-
-const item = (name: string, ed: Edition): ItemRow => {
-  const row = findEntry(items, name, ed, ed);
-  if (!row) throw new Error(`no item "${name}"`);
-  return row;
-};
-
-function weapon(one: string | Partial<WeaponRow>, ed: Edition): WeaponRow {
-  const blank: WeaponRow = { ...unarmedWeapon(), unarmed: false };
-  if (typeof one !== "string") return { ...blank, ...one };
-  const row = item(one, ed);
-  return {
-    ...blank,
-    name: row.name,
-    cat: row.weapon_category ?? "",
-    dmg1: row.dmg1 ?? "",
-    dmg2: row.dmg2 ?? null,
-    dmgType: row.dmg_type ?? "",
-    props: (row.properties ?? []).map(String),
-    range: row.range ?? "",
-    ranged: /ranged/i.test(row.type ?? ""),
-  };
-}
-
-/** The sheet of a hero. */
-function heroSheet({ mix, weapons = [], wears = [], ...more }: Hero): Sheet {
-  const ch = Object.assign(blankCharacter("Ilse"), { edition: "classic", scoreMode: "manual", race: "Human" }, more);
-  const ed = ch.edition === "one" ? "one" : "classic";
-  ch.weapons = weapons.map((one) => weapon(one, ed));
-  ch.inventory = wears.map((name): InventoryEntry => {
-    return { name, qty: 1, equipped: true, attuned: true, note: "", item: item(name, ed) };
-  });
-  const classes = mix.split(" / ").map((part) => {
-    const [, cls = "", level, subclass = ""] = /^(\w+) (\d+)(?: \((.+)\))?$/.exec(part) ?? [];
-    return { cls, level: Number(level), subclass, source: null };
-  });
-  return buildSheet(setClassEntries(ch, classes), refs);
-}
+import type { Sheet } from "./types";
 
 /** What a fight offers a hero, by the options' ids. */
 function heroOptions(hero: Hero): Map<string, Option> {

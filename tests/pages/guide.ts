@@ -4,6 +4,7 @@ import { loadClasses, loadFeats, loadRaces, loadSpells } from "../../src/catalog
 import type { CharacterRecord } from "../../src/character/types";
 import { card } from "../../src/core/elements";
 import { char } from "../../src/player/app/app";
+import { derived } from "../../src/player/app/derived";
 import { markDirty, openNew } from "../../src/player/app/save";
 import { ROOMS } from "../../src/player/app/tabs/rooms";
 import { sheetTab } from "../../src/player/play/sheettab";
@@ -13,6 +14,8 @@ import { buildSheet, loadRefs } from "../../src/rules/sheet";
 const { browsePicker } = await import("../../src/player/guide/picker");
 const { chooseSpells, spellPool } = await import("../../src/player/guide/spellchooser");
 const origin = await import("../../src/player/guide/origin");
+const { featPicker } = await import("../../src/player/guide/featpicker");
+const { bonusCantripCard, bonusCantripFor, raceGrantPicker } = await import("../../src/player/guide/grantspells");
 const { paintFeatStep } = await import("../../src/player/guide/feats");
 const { paintSpellStep } = await import("../../src/player/guide/spells");
 const refs = await loadRefs();
@@ -29,6 +32,7 @@ const kit = {
   browsePicker,
   buildSheet,
   chooseSpells,
+  takeFeat: () => featPicker(refs, derived()!),
   loadClasses,
   loadFeats,
   loadRaces,
@@ -47,11 +51,17 @@ ROOMS.set("character", async () =>
     draw(s) {
       const step = (...content: (HTMLElement | null)[]) =>
         card(null, ...content.filter((one): one is HTMLElement => !!one));
+      const cantrip = bonusCantripFor(s, "race");
       const [feats, spells] = [card("Feats"), card("Spells")];
       paintFeatStep(feats, refs, s);
       paintSpellStep(spells, s);
       return [
-        step(origin.raceRow(refs, s), s.race?.subraces?.length ? origin.subraceRow(refs, s) : null),
+        step(
+          origin.raceRow(refs, s),
+          s.race?.subraces?.length ? origin.subraceRow(refs, s) : null,
+          s.raceGrant && raceGrantPicker(s),
+          cantrip && bonusCantripCard(s, cantrip, null),
+        ),
         step(origin.classRow(refs, s), origin.subclassRow(s), origin.multiclassNote(s)),
         step(origin.backgroundRow(refs, s)),
         ...(s.featStepNeeded ? [feats] : []),

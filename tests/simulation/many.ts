@@ -1,13 +1,14 @@
-// Runs many seeds of the simulated table on all cores: `npx tsx tests/simulation/many.ts 100000`. A second number is the
-// first seed.
+// Runs many seeds of the simulated table on all cores: `npx tsx tests/simulation/many.ts 100000`, or of the simulated fight:
+// `npx tsx tests/simulation/many.ts fight 100000`. A second number is the first seed.
 import { spawn } from "node:child_process";
 import { availableParallelism } from "node:os";
-import { simulate } from "./run";
 
-const STEPS = 150;
-const [count = 1000, first = 1, ...rest] = process.argv.slice(2).map(Number);
+const isFight = process.argv.includes("fight");
+const STEPS = isFight ? 80 : 150;
+const [count = 1000, first = 1, ...rest] = process.argv.slice(2).map(Number).filter(Boolean);
 
 if (rest.length) {
+  const { simulate } = await (isFight ? import("./fight/run") : import("./run"));
   for (let seed = first; seed < first + count; seed++) {
     const faults = await simulate(seed, STEPS);
     if (!faults.length) continue;
@@ -21,7 +22,15 @@ if (rest.length) {
     { length: cores },
     (_, i) =>
       new Promise<number | null>((done) => {
-        const args = ["--no-install", "tsx", import.meta.filename, String(share), String(first + i * share), "1"];
+        const args = [
+          "--no-install",
+          "tsx",
+          import.meta.filename,
+          String(share),
+          String(first + i * share),
+          "1",
+          isFight ? "fight" : "",
+        ];
         spawn("npx", args, { stdio: "inherit" }).on("exit", done);
       }),
   );

@@ -1,5 +1,5 @@
 // How quickly and how well the Codex finds things, beside three search libraries that know the same entries.
-import { existsSync, readFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { performance } from "node:perf_hooks";
 import { Document } from "flexsearch";
 import Fuse from "fuse.js";
@@ -7,10 +7,10 @@ import MiniSearch from "minisearch";
 import { FILES } from "../../src/apps/codex/client";
 import type { CorpusEngine } from "../../src/apps/codex/engine";
 import { searchText } from "../../src/apps/codex/engine/describe";
+import { WANTED } from "../../src/apps/codex/engine.fixture";
 import { shipped } from "../shipped";
 
 const DATA = new URL("../../data/", import.meta.url);
-const WANTED = new URL("../../../shared/queries.json", import.meta.url); // [query, name wanted first][], kept outside
 const BUDGET = 1; // milliseconds a keystroke, for 95 of 100
 const ROUNDS = 7;
 
@@ -82,8 +82,6 @@ async function measure(): Promise<string[]> {
     `Codex search in ${entries.length} entries: ${ms(at(ours, 0.95))} for 95 of 100 keystrokes (budget ${BUDGET} ms), ` +
       `median ${ms(at(ours, 0.5))}; MiniSearch ${ms(at(theirs, 0.95))}, median ${ms(at(theirs, 0.5))}`,
   ];
-  if (!existsSync(WANTED)) return [...lines, "Codex ranking: not measured, there is no ../shared/queries.json"];
-
   const flex = new Document({ document: { id: "id", index: ["name", "text"] }, tokenize: "forward" });
   for (const entry of entries) flex.add(entry);
   const fuse = new Fuse(entries, { keys: ["name"] });
@@ -94,7 +92,7 @@ async function measure(): Promise<string[]> {
     FlexSearch: (query) => name(flex.search(query, { limit: 1, suggest: true })[0]?.result[0]),
     "Fuse.js": (query) => fuse.search(query, { limit: 1 })[0]?.item.name,
   };
-  const wanted: [query: string, name: string][] = JSON.parse(readFileSync(WANTED, "utf8"));
+  const wanted = Object.entries(WANTED);
   const scores = Object.entries(firsts).map(([who, first]) => {
     const missed = wanted.filter(([query, name]) => first(query) !== name).map(([query]) => query);
     return `${who} ${wanted.length - missed.length}${who === "Codex" && missed.length ? ` (not ${missed.join(", ")})` : ""}`;
@@ -102,6 +100,4 @@ async function measure(): Promise<string[]> {
   return [...lines, `Wanted entry first, of ${wanted.length} queries: ${scores.join(", ")}`];
 }
 
-const ready = existsSync(new URL("spells.json", DATA));
-for (const line of ready ? await measure() : ["Codex: not measured, the rules data is missing (`npm run data`)"])
-  console.log(line);
+for (const line of await measure()) console.log(line);

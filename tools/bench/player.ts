@@ -1,14 +1,12 @@
 // How long a player waits for the open character: the first load of the served page, with nothing cached, on a phone four
 // times slower than this machine, until the header shows the hit points.
-import { existsSync, readFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { fileURLToPath } from "node:url";
 import { gzipSync } from "node:zlib";
 import type { Page } from "@playwright/test";
 import { PREGENS } from "../../src/character/pregens";
 import { keepHero, onSite, PHONE, type Site, slowDown } from "../site";
 
-const DATA = fileURLToPath(new URL("../../data/classes.json", import.meta.url));
 const ROUNDS = 7;
 const BUDGET = { ms: 1000, kb: 120 };
 
@@ -54,5 +52,4 @@ async function measure({ browser, url, pages }: Site): Promise<void> {
   );
 }
 
-if (existsSync(DATA)) await onSite(measure);
-else console.log("player: not measured, the rules data is missing (`npm run data`)");
+await onSite(measure);

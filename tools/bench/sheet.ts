@@ -1,5 +1,5 @@
 // How long a sheet takes: a Cleric 3 / Wizard 2 with a full Pack, from the shipped rules, by the code as it is shipped.
-import { existsSync, readFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { performance } from "node:perf_hooks";
 import { setClassEntries } from "../../src/character/charmodel";
 import { blankCharacter } from "../../src/character/record";
@@ -45,5 +45,4 @@ async function measure(): Promise<string> {
   return `sheet of a Cleric 3 / Wizard 2 with ${PACK} things in the Pack: ${median} ms (budget ${BUDGET} ms)`;
 }
 
-const ready = existsSync(new URL("classes.json", DATA));
-console.log(ready ? await measure() : "sheet: not measured, the rules data is missing (`npm run data`)");
+console.log(await measure());

@@ -3,6 +3,7 @@ import { describe, expect, test } from "vitest";
 import { FILES } from "./client";
 import type { KindId, SearchOptions } from "./corpus";
 import { type CorpusEngine, createEngine } from "./engine";
+import { WANTED } from "./engine.fixture";
 
 const spell = (name: string, source = "SRD52", more: object = {}) => ({
   name,
@@ -229,7 +230,6 @@ describe("lists", () => {
 // ---------------------------------------------------------------- the rules that ship
 
 const DATA = new URL("../../../data/", import.meta.url);
-const WANTED = new URL("../../../../shared/queries.json", import.meta.url); // kept outside the project
 
 describe.skipIf(!existsSync(new URL("spells.json", DATA)))("the whole SRD", () => {
   const engine = createEngine();
@@ -270,9 +270,8 @@ describe.skipIf(!existsSync(new URL("spells.json", DATA)))("the whole SRD", () =
     expect(odd.map(({ kind, name, meta }) => `${kind} ${name}: ${meta}`)).toEqual([]);
   });
 
-  test.skipIf(!existsSync(WANTED))("the wanted entry comes first (skipped without ../shared/queries.json)", () => {
-    const wanted: [query: string, name: string][] = JSON.parse(readFileSync(WANTED, "utf8"));
-    const missed = wanted.filter(([query, name]) => engine.search(query).groups[0]?.rows[0]?.name !== name);
-    expect(missed.map(([query]) => query)).toEqual(["grapple"]); // which is an action's own name
+  test("the wanted entry comes first", () => {
+    const first = Object.keys(WANTED).map((query) => [query, engine.search(query).groups[0]?.rows[0]?.name]);
+    expect(Object.fromEntries(first)).toEqual(WANTED);
   });
 });

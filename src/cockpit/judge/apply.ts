@@ -8,6 +8,7 @@ import type { Act, Deed, Need, Scene } from "../types";
 import { checkOf } from "./checks";
 import { KEEPS_CONCENTRATION } from "./dealt";
 import { needOf, needs } from "./needs";
+import { miniOf } from "./outcome";
 import { pay } from "./pay";
 import { CHECKED, suffer, verdict } from "./suffer";
 
@@ -57,10 +58,10 @@ export function proceed(act: Act, draft: Draft, now: number): void {
   } else if (begins && act.charId) draft.answer(answerOf(act, "resolved", draft.scene));
 }
 
-/** What a phone is told of each target by now. */
+/** What a phone is told of each target by now: nothing of creatures that its player does not see. */
 export function results(act: Act, scene: Scene): ActResult[] {
   return act.targets
-    .filter((target) => !target.out)
+    .filter(({ id, out }) => !out && !miniOf(scene, id)?.hidden)
     .map((target) => {
       const { hit, crit } = verdict(act, target, scene);
       return { target: target.id, ...(hit !== null && { hit }), crit };

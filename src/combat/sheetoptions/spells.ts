@@ -4,6 +4,7 @@ import type { SpellRow } from "../../catalogue/rows";
 import type { CharacterRecord } from "../../character/types";
 import type { GrantCasting, Sheet } from "../../rules/types";
 import type { DamageRider } from "../effects";
+import { type FreeUse, freeUse, grantKey } from "../freecasts";
 import {
   listOf,
   type Option,
@@ -26,8 +27,8 @@ interface Caster {
   feat?: string; // counts the free casts of a feat, species or book
 }
 
-/** How a spell is cast without a slot. */
-type FreeUse = Partial<Pick<GrantCasting["spells"][number], "use" | "per" | "castAt">>;
+/** How a grant's spell is cast. */
+type GrantedCast = Partial<Pick<GrantCasting["spells"][number], "use" | "per" | "how" | "castAt">>;
 
 const key = (name: string) => name.trim().toLowerCase();
 
@@ -90,9 +91,9 @@ export function spellOptions(
   };
 
   /** Lists a cast that takes no slot. */
-  const free = (name: string, by: Caster, res: string, max: number, { use, castAt }: FreeUse = {}) => {
-    const cost: ResourceCost = { res, n: 1, max, name: `free cast (${use === "rest" ? "short" : "long"} rest)` };
-    const made = option(name, by, () => (use === "will" ? null : cost));
+  const free = (name: string, by: Caster, res: string, { max, back }: FreeUse, castAt?: number | null) => {
+    const cost: ResourceCost = { res, n: 1, max, name: `free cast (${back} rest)` };
+    const made = option(name, by, () => (max ? cost : null));
     if (!made) return;
     healFrom(made.opt, made.spell, by.abilMod ?? 0);
     const cast = castAt && castAt > (made.spell?.level ?? 0) ? upcastOption(made.opt, castAt, made.spell) : made.opt;
@@ -116,13 +117,15 @@ export function spellOptions(
     out.push(opt);
   }
 
-  for (const { spell, key: res, max } of listOf(s.classFreeCasts)) free(spell, ofClass(spell), res, max);
+  for (const { spell, key: res, max } of listOf(s.classFreeCasts)) {
+    free(spell, ofClass(spell), res, { max, back: "long", ritual: false });
+  }
 
-  const extra = (name: string | null | undefined, by: Caster, how: FreeUse = {}) => {
+  const extra = (name: string | null | undefined, by: Caster, how: GrantedCast = {}) => {
     if (!name) return;
     const level = ctx.spellLookup?.(name)?.level ?? 0;
-    const uses = how.per === "pb" ? s.prof : how.per || 1;
-    if (by.feat && level > 0 && how.use !== "ritual") free(name, by, `feat:${by.feat}:${name}`, uses, how);
+    const uses = by.feat && level > 0 ? freeUse(how, s.prof) : null;
+    if (uses && !uses.ritual) free(name, by, grantKey(by.feat ?? "", name), uses, how.castAt);
     if (listed.has(key(name)) || (level > 0 && !pools.length)) return;
     const made = option(name, by, () => (level > 0 ? slotCostOf(s, level, pools) : null));
     if (!made) return;

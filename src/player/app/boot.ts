@@ -4,11 +4,10 @@
 import type { CharacterRecord } from "../../character/types";
 import { $, pressable } from "../../core/elements";
 import { drawing, ICONS, icon } from "../../core/icons";
+import { loadLate } from "../../core/late";
 import { unlockAudio } from "../../feel/feel";
 import { applyPrefs } from "../../feel/prefs";
-import { mountSuite } from "../../link/suite";
-import { watchConcentration } from "../table/concentration";
-import { askPlayerName, savedPlayerName, sendPlayerName } from "./about/name";
+import { mountSuite, notePlayerPage } from "../../link/suite";
 import { bus, char, listCharacters, MODE_KEY, onBoard, onBus, onChar, type PlayerBus, playerMode } from "./app";
 import { firstLoad } from "./boot/first";
 import { open, screens } from "./boot/later";
@@ -27,7 +26,7 @@ import {
 } from "./header";
 import { hooks, onArmChange, onTemplateChange } from "./hooks";
 import { loadCharacter, paintDeviceNote, saveNow } from "./save";
-import { initTabs, openTab, refreshTabs, type TabId } from "./tabs";
+import { initTabs, intoCharacter, openTab, refreshTabs, type TabId } from "./tabs";
 
 /** A hold on the running app for the console and for tests in a browser. */
 export interface PlayerHandle {
@@ -56,6 +55,7 @@ ICONS.caret = drawing('<path d="M6 9.5l6 6 6-6"/>');
 $("charSwitchIcon")?.append(icon("character"));
 $("charCaret")?.append(icon("caret"));
 mountSuite($("topbar"), "player");
+notePlayerPage(!globalThis.JW_JOIN_HREF && playerMode() === "hosted");
 
 followTopbarHeight();
 
@@ -76,6 +76,9 @@ initDrawer();
 hooks.switchTab = openTab;
 hooks.refreshHeader = refreshHeader;
 hooks.syncTopbar = syncTopbarHeight;
+hooks.openBuild = (step) => intoCharacter("openBuild", step);
+hooks.levelUp = () => intoCharacter("openLevelUp");
+hooks.characterDetails = () => intoCharacter("openCharacterDetails");
 hooks.contentPacks = () => open((s) => s.openContentPackSheet());
 hooks.loadCharacter = loadCharacter;
 hooks.nameCharacter = async (name) => (await screens()).nameCharacter(name);
@@ -102,13 +105,16 @@ onChar((c, why) => {
 // ---------------------------------------------------------------- the table
 
 onBus(hearTable);
-bus.send({ t: "hello", role: "player" });
 bus.send({ t: "state:req" });
 if (playerMode() === "hosted") {
-  watchConcentration();
-  const name = savedPlayerName();
-  if (name) void sendPlayerName(name);
-  else askPlayerName();
+  loadLate(() => import("./about/name"), "askPlayerName").then(
+    ({ askPlayerName, savedPlayerName, sendPlayerName }) => {
+      const name = savedPlayerName();
+      if (name) void sendPlayerName(name);
+      else askPlayerName();
+    },
+    (failure) => console.error("[player] nobody was asked for a name", failure), // the next start asks
+  );
 }
 
 // ---------------------------------------------------------------- the first character
@@ -119,9 +125,24 @@ if (globalThis.JW_JOIN_HREF && !readKey(MODE_KEY)) writeKey(MODE_KEY, playerMode
 const wanted = readKey("jwp_last_char");
 if (!wanted) screens().catch(() => {}); // the chooser will open, and says itself when it cannot
 const ready = listCharacters().then((list) => firstLoad(list, wanted));
+/** Starts what only a phone at a table has; a load that failed is tried again when the link is back. */
+const joinIn = () =>
+  loadLate(() => import("./boot/joined"), "startAtTable").then(
+    ({ startAtTable }) => startAtTable(),
+    (failure) => {
+      console.error("[player] what a table needs did not load", failure);
+      const end = bus.onReconnect(() => {
+        end();
+        void joinIn();
+      });
+    },
+  );
 // The rest follows when the first screen stands, so that it is there when the table no longer is.
 const loadRest = () => {
-  if (playerMode() === "hosted") grants().catch(() => {}); // the first gift asks again
+  if (playerMode() === "hosted") {
+    grants().catch(() => {}); // the first gift asks again
+    void joinIn();
+  }
   return screens().then(
     (s) => s.bootLinks({ ready }),
     (failure) => console.error("[player] screens not loaded ahead", failure),

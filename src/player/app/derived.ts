@@ -23,6 +23,11 @@ export function derived(): Sheet | null {
   return made.s;
 }
 
+/** The lists that the rules are read from, as they last arrived; null until then. */
+export function rulesNow(): RulesRefs | null {
+  return refs;
+}
+
 /** Has the character looked at again when its sheet is next asked for. Every report of an edit does this. */
 export function lookAgain(): void {
   isFresh = false;
@@ -50,11 +55,20 @@ export function rulesChanged(): void {
 
 /**
  * Fills an element from the open character, as `painted` does, and again after every change of it while the element is on the
- * page. For what stands in a sheet; a tab is a `sheetTab`.
+ * page. For what stands in a sheet; a tab is a `sheetTab`. `failed` draws why the character cannot be worked out.
  */
-export function followed(host: HTMLElement, draw: (s: Sheet) => Drawn): Repaint {
+export function followed(host: HTMLElement, draw: (s: Sheet) => Drawn, failed?: (why: string) => Drawn): Repaint {
+  const sheetOrWhy = (): Sheet | string | null => {
+    if (!failed) return derived();
+    try {
+      return derived();
+    } catch (failure) {
+      return failure instanceof Error ? failure.message : `${failure}`;
+    }
+  };
   const repaint = painted(host, () => {
-    const s = derived();
+    const s = sheetOrWhy();
+    if (typeof s === "string") return failed?.(s) ?? [];
     return s ? draw(s) : [];
   });
   const end = onChar(() => (host.isConnected ? repaint() : end()));

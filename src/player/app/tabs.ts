@@ -168,11 +168,15 @@ const TAB_ICONS: Readonly<Record<TabId, IconName>> = {
   campaign: "story",
 };
 
+/** What only a DM's table has to show. */
+const TABLE_ONLY: ReadonlySet<TabId> = new Set(["worldmap", "campaign"]);
+
 /** Wires the strip, the swipe between tabs and the offer to reload after an update. The boot calls it once. */
 export function initTabs(): void {
   for (const tab of tabButtons()) {
     const id = idOf(tab);
-    if (!ROOMS.has(id) || (id === "worldmap" && !storeCapabilities().board)) tab.hidden = true;
+    const isShared = id === "worldmap" || (id === "campaign" && !globalThis.JW_WEB_PLAYER);
+    if (!ROOMS.has(id) || (TABLE_ONLY.has(id) && !(isShared && storeCapabilities().board))) tab.hidden = true;
     tab.querySelector(".ti")?.append(icon(TAB_ICONS[id]));
     tab.addEventListener("click", () => openTab(id));
   }

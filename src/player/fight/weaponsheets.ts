@@ -169,7 +169,9 @@ export function weaponEditor(s: Sheet, row: WeaponRow, onChange: () => void, isN
     const shown = el("p");
     shown.setAttribute("role", "status");
     const change = (how: (w: WeaponRow) => void) => {
-      edit(() => how(row), s);
+      edit(() => {
+        how(row);
+      }, s);
       shown.replaceChildren(...liveWords(s, row));
       onChange();
     };

@@ -18,7 +18,7 @@ import { parseLanguageGrant, parseToolGrant } from "../../rules/toolgrants";
 import type { ChoiceKind, Sheet } from "../../rules/types";
 import { char } from "../app/app";
 import { featBox, kv, prose } from "../play/frame";
-import { featCategoryWords, featLabel, speedText } from "./words";
+import { featCategoryWords, featLabel, increaseWords, speedText } from "./words";
 
 const heading = (text: string) => el("h4", null, text);
 
@@ -64,9 +64,10 @@ export function classDetail(row: ClassRow, box: HTMLElement): void {
   kv(box, "Spellcasting", castingWords(row));
 
   const from = subclassLevel(row);
-  const subclasses = (Math.max(1, totalLevel(char)) >= from && row.subclasses) || [];
-  if (subclasses.length) kv(box, "Subclass", `${subclasses.length} options, chosen at level ${from}`);
   const isDue = Math.max(1, totalLevel(char)) >= from;
+  const subclasses = (isDue && row.subclasses) || [];
+  const options = subclasses.length === 1 ? "1 option" : `${subclasses.length} options`;
+  if (subclasses.length) kv(box, "Subclass", `${options}, chosen at level ${from}`);
   const features = (row.features ?? []).filter(
     ({ level, subclass_feature }) => !!level && level <= 3 && (isDue || !subclass_feature),
   );
@@ -140,7 +141,7 @@ export function featDetail(row: FeatRow, box: HTMLElement, sheet: Sheet): void {
   kv(box, "Prerequisite", row.prerequisite || "none");
   const { ok, why } = featEligible(row, sheet);
   if (!ok) box.append(el("p", "hint warn", `You do not meet this prerequisite, ${why}.`));
-  kv(box, "Ability", row.ability);
+  kv(box, "Ability", increaseWords(row.ability));
   kv(box, "Category", featCategoryWords(row.category));
   if (row.text) box.append(prose(row.text));
 }

@@ -1,7 +1,6 @@
 // Spells from a feat, a species or the Pact of the Tome: what is given, and what the player picks. Drawing stores nothing; a
 // store is made by the first tap.
-import { ABIL_NAMES, bareSpellName, loadSpells } from "../../catalogue/data";
-import type { SpellRow } from "../../catalogue/rows";
+import { ABIL_NAMES, bareSpellName } from "../../catalogue/data";
 import { SPELL_LISTS } from "../../character/spellstore";
 import type { CharacterRecord, FeatListPicks, GrantPicks } from "../../character/types";
 import { isRecord } from "../../character/values";
@@ -21,10 +20,9 @@ import type {
   SpellGrantPick,
 } from "../../rules/types";
 import { char } from "../app/app";
-import { edit, noteOpen } from "../app/edit";
-import { saveNow } from "../app/save";
+import { edit } from "../app/edit";
 import { chips, spellBlock } from "./spellblock";
-import { chooseSpells, type SpellChooserOptions, spellPool } from "./spellchooser";
+import { chooseWhenLoaded, reported, spellPool } from "./spellchooser";
 import { grantUseWords } from "./words";
 
 const stack = (...content: (HTMLElement | string | false | null | undefined)[]) =>
@@ -42,19 +40,6 @@ export function choiceField<Value>(
   const field = dropDown(name, choices, chosen, onPick, { class: isUnset && "unset" });
   return h("label", { class: "field" }, [el("span", null, word), field]);
 }
-
-/** Opens the chooser once the spell list is there, unless another character is open by then. */
-async function chooseFrom(options: (all: SpellRow[]) => SpellChooserOptions): Promise<void> {
-  const isSame = noteOpen();
-  const all = await loadSpells();
-  if (isSame()) chooseSpells(options(all));
-}
-
-/** A choice made in the chooser: the list is changed already, and is saved at once when the player is done. */
-const keep = (s?: Sheet) => ({
-  onChange: () => void edit(() => {}, s),
-  onDone: () => void saveNow(),
-});
 
 // ---------------------------------------------------------------- a grant
 
@@ -137,7 +122,7 @@ function pickBlock(
     return made;
   };
   const choose = () =>
-    chooseFrom((all) => {
+    chooseWhenLoaded((all) => {
       const ed = char?.edition ?? "classic";
       const fits = pick.from?.length
         ? pick.from
@@ -157,7 +142,7 @@ function pickBlock(
             level: onlyCantrips(pick.choose) ? 0 : "leveled",
             maxLevel: 9,
           }),
-        ...(after ? { onDone: after } : keep(s)),
+        ...(after ? { onDone: after } : reported()),
       };
     });
   return spellBlock({ title: needWords(need, words), names: pick.chosen, need, choose });
@@ -261,7 +246,7 @@ function listBlock(s: Sheet, fc: FeatSpellsChoice, kind: "cantrips" | "spells"):
     ? `${list} cantrips: ${cantripNames.join(", ")}.`
     : `Any 1st-level ${spellLists.join(" or ")} spell.`;
   const choose = () =>
-    chooseFrom((all) => ({
+    chooseWhenLoaded((all) => ({
       title: `${feat}: ${title}`,
       need,
       target,
@@ -274,7 +259,7 @@ function listBlock(s: Sheet, fc: FeatSpellsChoice, kind: "cantrips" | "spells"):
         level: isCantrips ? 0 : "leveled",
         maxLevel: 1,
       }),
-      ...keep(s),
+      ...reported(),
     }));
   return spellBlock({ title, names: fc[kind], need, choose });
 }
@@ -305,14 +290,14 @@ export function bonusCantripCard(s: Sheet, g: CantripGrant, C: SheetCasting | nu
     return made;
   };
   const choose = () =>
-    chooseFrom((all) => ({
+    chooseWhenLoaded((all) => ({
       title,
       need: n,
       target,
       held: heldSpellLabels(s, true, sourceName),
       note,
       pool: spellPool(all, { ed: char?.edition ?? "classic", clsName: list, level: 0 }),
-      ...keep(s),
+      ...reported(),
     }));
   const free = C?.cantripsMax
     ? `It is free, and does not count against your ${C.cantripsMax} class ${kindWord("cantrip", C.cantripsMax)}.`

@@ -4,7 +4,7 @@ import { bookName, editionLabel, editionOf, loadPackageInfo, pickerNote, showUA,
 import type { CatalogueRow, ClassRow, FeatRow, SkillId, SubclassRow } from "../../catalogue/rows";
 import { totalLevel } from "../../character/charmodel";
 import type { StoredStamp } from "../../character/types";
-import { button, card, hint } from "../../core/elements";
+import { button, card, el, hint } from "../../core/elements";
 import { findSubclass } from "../../rules/classes";
 import { skillName, titleWords } from "../../rules/grants";
 import { multiclassPrereqRows } from "../../rules/multiclass";
@@ -144,7 +144,7 @@ async function pickClass(s: Sheet, row: ClassRow): Promise<void> {
   if (isAnother && !(await agreesToLose(s, row, keep))) return;
   edit((c) => {
     takeClass(c, row, s.spellClassKeys, keep);
-    if (isAnother && c.startGear && !c.build?.done) dropStartGear();
+    if (isAnother && !c.build?.done) dropStartGear(c);
   }, s);
 }
 
@@ -178,7 +178,8 @@ export function multiclassNote(s: Sheet): HTMLElement | null {
     const state = minimum
       ? `needs ${minimum.text} · has ${minimum.haveText} · ${minimum.met ? "met" : "NOT MET"}`
       : "no published multiclass minimum";
-    return hint(`${name || "no class chosen"} ${level || 1} · ${state}`);
+    const isShort = minimum?.met === false;
+    return el("p", isShort ? "hint warn" : "hint", `${name || "no class chosen"} ${level || 1} · ${state}`);
   });
   const made = card("Multiclassing", ...lines);
   if (minimums.some(({ met }) => !met))

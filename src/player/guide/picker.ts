@@ -92,13 +92,14 @@ export function browsePicker<Row extends CatalogueRow>(opts: PickerOptions<Row>)
 
   // ---- the list
 
-  const list = pagedList<PickerSlot<Row>>(
-    (slot) => lineOf(slot),
-    (shown, total) => {
+  const list = pagedList<PickerSlot<Row>>({
+    lineOf: (slot) => lineOf(slot),
+    tell(shown, total) {
       tally.textContent = total ? countLine(shown, total) : "nothing matches. Try the All filter, or a different word";
     },
-    (slot) => slot.group,
-  );
+    keyOf: ({ group, rows }) => [group, ...rows.map((row) => items.indexOf(row))].join(" "),
+    headingOf: ({ group }) => group,
+  });
 
   const countLine = (shown: number, total: number): string => {
     const words = printing === "all" ? "both printings" : `${editionLabel(printing)} printing`;

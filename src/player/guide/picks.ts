@@ -13,9 +13,10 @@ import type {
 } from "../../catalogue/rows";
 import { classList, editionFromPicks, normalizeCharacterClasses } from "../../character/charmodel";
 import { classKeyOf, resolvePerClass, SPELL_LISTS } from "../../character/spellstore";
-import type { CharacterRecord, PickStamps, SpellBucket, SpellListName } from "../../character/types";
+import type { AbilityPick, CharacterRecord, PickStamps, SpellBucket, SpellListName } from "../../character/types";
 import { nameKey } from "../../rules/grants";
 import { own } from "../../rules/tables";
+import type { AbilityChoice } from "../../rules/types";
 
 /** The picks that keep a stamp; feats have stamps by name. */
 export type PickSlot = Exclude<keyof PickStamps, "feats">;
@@ -144,6 +145,22 @@ export function addFeat(c: CharacterRecord, name: string, stamp: ProvenanceStamp
   if (!c.feats.includes(name)) c.feats.push(name);
   c.pickEd ??= {};
   c.pickEd.feats = { ...c.pickEd.feats, [name]: stamp };
+}
+
+// ---------------------------------------------------------------- ability increases
+
+/** Stores the picks of one source, a spec at a time; the others stay. */
+export function placeIncrease(
+  c: CharacterRecord,
+  { source }: Pick<AbilityChoice, "source">,
+  picks: ReadonlyMap<number, AbilityPick>,
+): void {
+  const stored = [...(own(c.abilityPicks, source) ?? [])];
+  for (const [at, pick] of picks) {
+    while (stored.length < at) stored.push({});
+    stored[at] = pick;
+  }
+  c.abilityPicks = { ...c.abilityPicks, [source]: stored };
 }
 
 // ---------------------------------------------------------------- before a new class is taken

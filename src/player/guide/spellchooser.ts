@@ -18,6 +18,8 @@ import { button, el, h, hint } from "../../core/elements";
 import { check, oneOf } from "../../core/fields";
 import type { GrantedSpell } from "../../rules/types";
 import { char } from "../app/app";
+import { noteOpen } from "../app/edit";
+import { markDirty, markDirtySilently, saveNow } from "../app/save";
 import { sheet, sheetBack, toast } from "../app/sheets";
 import { kv, markChip, prose, tallSheet } from "../play/frame";
 import { badge, type LineState, pagedList, pickLine, searchField } from "./picker/lines";
@@ -48,6 +50,7 @@ export interface SpellChooserOptions {
   held?: ReadonlyMap<string, string>; // bare name to where the character has it: marked, and refused
   exact?: boolean; // Done wants exactly `need`
   onChange?: () => void; // after every change of the list
+  onClose?: () => void; // once, in whatever way the chooser is left; before `onDone`
   onDone?: () => void; // after Done closed the sheet; not when it is left in another way
 }
 
@@ -61,7 +64,8 @@ const NEAR_END = 200; // px
 export function chooseSpells(o: SpellChooserOptions): void {
   const { need, target, poolFor, ed = "classic" } = o;
   let printing: EditionMode = ed;
-  let pool: readonly SpellRow[] = [];
+  let pools: Readonly<Record<EditionMode, readonly SpellRow[]>> | null = null; // by printing
+  let pool: readonly SpellRow[] = o.pool ?? [];
   let known: ReadonlyMap<string, SpellRow> = new Map(); // every spell, for names that the pool lacks
   let level: number | null = null; // null for every level
   let query = "";
@@ -79,7 +83,7 @@ export function chooseSpells(o: SpellChooserOptions): void {
   const refreshHead = () => {
     const count = target().length;
     tally.textContent = `${count} of ${need} chosen · ${shown}`;
-    tally.classList.toggle("warn", count > need);
+    tally.className = count > need ? "tally hint warn" : "tally";
     done.textContent = count < need ? `Done (${need - count} still to pick)` : "Done";
     done.classList.toggle("wiz-next", count === need);
   };
@@ -88,16 +92,14 @@ export function chooseSpells(o: SpellChooserOptions): void {
     printing = mode;
     renewPool();
   });
-  const relabel = () =>
-    poolFor &&
-    filter.relabel({
-      classic: poolFor("classic").length,
-      one: poolFor("one").length,
-      all: poolFor("all").length,
-    });
+  const readPools = () => {
+    if (!poolFor) return;
+    pools = { classic: poolFor("classic"), one: poolFor("one"), all: poolFor("all") };
+    filter.relabel({ classic: pools.classic.length, one: pools.one.length, all: pools.all.length });
+  };
   const switchUA = check("show UA spells", showUA(), (isOn) => {
     setShowUA(isOn);
-    relabel();
+    readPools();
     renewPool();
   });
   const levels = el("div");
@@ -108,17 +110,14 @@ export function chooseSpells(o: SpellChooserOptions): void {
 
   // ---- the list
 
-  const list = pagedList<SpellRow>(
-    (spell) => lineOf(spell),
-    (count, total) => {
-      shown = !total
-        ? "no spell matches that"
-        : isNarrowed
-          ? `showing ${count} of ${total} matching, from ${pool.length}`
-          : `showing ${count} of ${total}`;
+  const list = pagedList<SpellRow>({
+    lineOf: (spell) => lineOf(spell),
+    tell(count, total) {
+      const all = isNarrowed ? `${total} matching, from ${pool.length}` : total;
+      shown = total ? `showing ${count} of ${all}` : "no spell matches that";
       refreshHead();
     },
-  );
+  });
   const nothing = hint("nothing matches");
 
   /** What is in the list and not in the pool: struck from the book, given free by now, or above the limit. */
@@ -129,7 +128,7 @@ export function chooseSpells(o: SpellChooserOptions): void {
       .map((name) => known.get(name.toLowerCase()) ?? { name });
   };
 
-  const search = () => {
+  const search = (isAnotherPool = false) => {
     const wanted = foldSearch(query).trim();
     const passes = (spell: SpellRow) =>
       (level === null || (spell.level ?? 0) === level) &&
@@ -137,12 +136,12 @@ export function chooseSpells(o: SpellChooserOptions): void {
     const found = rankByName(pool.filter(passes), wanted, ({ name }) => foldSearch(name));
     const hits = [...strays().filter(passes), ...found];
     isNarrowed = found.length < pool.length;
-    list.fill(hits);
+    list.fill(hits, isAnotherPool);
     nothing.hidden = hits.length > 0;
   };
 
   const renewPool = () => {
-    pool = poolFor?.(printing) ?? o.pool ?? [];
+    pool = pools?.[printing] ?? pool;
     const present = [...new Set(pool.map((spell) => spell.level ?? 0))].sort((a, b) => a - b);
     if (level !== null && !present.includes(level)) level = null;
     const words = (one: number) => (one ? (SPELL_ORD[one] ?? `${one}th`) : "Cantrip");
@@ -157,7 +156,7 @@ export function chooseSpells(o: SpellChooserOptions): void {
     );
     chips.className = "chips levels";
     levels.replaceChildren(...(present.length > 1 ? [chips] : []));
-    search();
+    search(true);
   };
 
   // ---- a spell
@@ -204,27 +203,54 @@ export function chooseSpells(o: SpellChooserOptions): void {
     return line;
   };
 
-  relabel();
+  readPools();
   renewPool();
   const sift = h("div", { class: "sift" }, [filter.node, switchUA]);
   const foot = h("nav", { class: "foot" }, [done]);
   const content = [tally, ...(o.note ? [hint(o.note)] : []), field, ...(poolFor ? [sift] : []), levels];
-  sheet(o.title, (body) => {
-    body.append(...content, ...list.nodes, nothing, foot);
-    tallSheet(body);
-    const box = body.closest(".sheet");
-    box?.addEventListener(
-      "scroll",
-      () => {
-        if (box.scrollHeight - box.scrollTop - box.clientHeight < NEAR_END) list.grow();
-      },
-      { passive: true },
-    );
-  });
+  sheet(
+    o.title,
+    (body) => {
+      body.append(...content, ...list.nodes, nothing, foot);
+      tallSheet(body);
+      const box = body.closest(".sheet");
+      const growNearEnd = () => {
+        if (box && box.scrollHeight - box.scrollTop - box.clientHeight < NEAR_END) list.grow();
+      };
+      box?.addEventListener("scroll", growNearEnd, { passive: true });
+    },
+    o.onClose,
+  );
   void loadSpells().then((all) => {
     known = spellsByName(all, ed);
     if (strays().length) search();
   });
+}
+
+/** Opens the chooser once the spells are there, unless another character is open by then. */
+export async function chooseWhenLoaded(optionsOf: (all: readonly SpellRow[]) => SpellChooserOptions): Promise<void> {
+  const isSame = noteOpen();
+  const all = await loadSpells();
+  if (isSame()) chooseSpells(optionsOf(all));
+}
+
+/**
+ * How a chooser reports what it changes on the open character. The screens behind it are told when it closes: drawing them at
+ * every tap would be felt. `settle` runs before anything is reported.
+ */
+export function reported(settle: () => void = () => {}): Pick<SpellChooserOptions, "onChange" | "onClose" | "onDone"> {
+  let isChanged = false;
+  return {
+    onChange() {
+      settle();
+      isChanged = true;
+      markDirtySilently();
+    },
+    onClose() {
+      if (isChanged) markDirty();
+    },
+    onDone: () => void saveNow(),
+  };
 }
 
 function spellDetail(spell: SpellRow, box: HTMLElement): void {

@@ -27,6 +27,15 @@ export function featLabel(text: string | null | undefined): string {
   return at < 0 ? granted : `${granted.slice(0, at).trim()} (${granted.slice(at + 1).trim()})`;
 }
 
+/** A feat's increase without the marks that only the rules read: "+1 to 1 of STR, DEX; to 30 at most". */
+export function increaseWords(text: string | null | undefined): string {
+  const parts = (text ?? "").split(";").map((part) => part.trim());
+  return parts
+    .filter((part) => !part.endsWith("HID"))
+    .map((part) => part.replace(/^\+\s*(\d+)\s*MAX$/, "to $1 at most"))
+    .join("; ");
+}
+
 /** "walk 30 ft, swim 30 ft"; "" for none. */
 export function speedText(speed: SpeedModes | null | undefined): string {
   const modes = Object.entries(speed ?? {}).filter(([, feet]) => feet);

@@ -5,8 +5,7 @@ import { QUANTITY_MAX } from "../../character/gear";
 import { button, el, hint } from "../../core/elements";
 import { labelled, numberField, textField } from "../../core/fields";
 import { asText, clamp } from "../../core/geo";
-import { char } from "../app/app";
-import { markDirty } from "../app/save";
+import { edit } from "../app/edit";
 import { closeSheet, sheet, toast } from "../app/sheets";
 import { acquire, payMode, payToggle, priceWords, tellFull } from "./buy";
 import { addEntry, normRarity } from "./inventory";
@@ -92,6 +91,7 @@ function wareRow(item: ItemRow, hasTwin: boolean): HTMLButtonElement {
   const facts = [asText(item.type), normRarity(item), hasTwin && editionLabel(editionOf(item))].filter(Boolean);
   made.append(itemName(item.name, item, "b"), ...originChips(item), el("span", "hint", facts.join(" · ")));
   const price = priceWords(item);
+  made.setAttribute("aria-description", [...facts, price].filter(Boolean).join(" · "));
   if (price) made.append(el("span", "price num", price));
   return made;
 }
@@ -106,14 +106,15 @@ export function customSheet(): void {
     const add = () => {
       const named = name.value.trim().slice(0, 120);
       if (!named) return toast("name it first");
-      if (!char) return;
       const pounds = Number(weight.value);
       const item = Number.isFinite(pounds) && pounds > 0 ? { name: named, weight: pounds } : {};
       const count = clamp(Number.parseInt(qty.value, 10) || 1, 1, QUANTITY_MAX);
-      const entry = addEntry(char, { name: named, item, custom: true }, count, note.value.slice(0, NOTE_MAX));
-      if (!entry) return tellFull();
-      markDirty();
-      closeSheet();
+      const seed = { name: named, item, custom: true as const, note: note.value.slice(0, NOTE_MAX) };
+      const isIn = edit((c) => {
+        if (!addEntry(c, seed, count)) return false;
+      });
+      if (isIn) closeSheet();
+      else tellFull();
     };
     const two = el("div", "two");
     two.append(labelled(qty), labelled(weight));

@@ -101,7 +101,8 @@ export async function packArmor(id: string): Promise<boolean> {
   }
   const items = await forSameCharacter(loadItems());
   const row = items && char && catalogueArmor(items, id as ArmorId | "shield", char.edition);
-  if (!row) return true;
+  const isStillWorn = id === "shield" ? char?.shield : char?.armor === id; // the player may have chosen again meanwhile
+  if (!row || !isStillWorn) return true;
   return acquire(row, true) !== null;
 }
 

@@ -7,6 +7,7 @@ import {
   coinWords,
   fmtCp,
   type Payment,
+  type Purse,
   payFrom,
   purseDelta,
   toCp,
@@ -16,7 +17,7 @@ import { button, card, el, hint, row, tile } from "../../core/elements";
 import { numberField } from "../../core/fields";
 import { newId } from "../../core/geo";
 import { char } from "../app/app";
-import { markDirty } from "../app/save";
+import { edit } from "../app/edit";
 import { closeSheet, sheet, toast } from "../app/sheets";
 import { canGive, chosenTarget, giveButton, targetPicker } from "./give";
 import { fmtGp, within } from "./purse";
@@ -43,11 +44,11 @@ export function coinCard(): HTMLElement {
 }
 
 function tradeSmall(): void {
-  if (!char) return;
-  const before = { ...char.coins };
-  Object.assign(char.coins, within(tradeUp(before)));
-  markDirty();
-  toast(`traded up: ${coinWords(purseDelta(before, char.coins)).replaceAll(", ", " / ")}`);
+  const before = { ...char?.coins };
+  const c = edit(({ coins }) => {
+    Object.assign(coins, within(tradeUp(coins)));
+  });
+  if (c) toast(`traded up: ${coinWords(purseDelta(before, c.coins)).replaceAll(", ", " / ")}`);
 }
 
 // ---------------------------------------------------------------- adding, spending, giving
@@ -137,7 +138,7 @@ function coinSheet(deed: Deed): void {
 
     const taking = () => {
       const read = readCoins(fields, deed);
-      if (!char || !read) return;
+      if (!read) return;
       const { wanted, short } = read;
       if (short.length) {
         offer(
@@ -147,9 +148,10 @@ function coinSheet(deed: Deed): void {
         );
         return;
       }
-      for (const [kind, n] of Object.entries(wanted) as [CoinKind, number][])
-        char.coins[kind] += deed === "add" ? n : -n;
-      settle(deed === "add" ? "coin added" : "coin spent");
+      const sign = deed === "add" ? 1 : -1;
+      settle(deed === "add" ? "coin added" : "coin spent", (coins) => {
+        for (const [kind, n] of Object.entries(wanted) as [CoinKind, number][]) coins[kind] += sign * n;
+      });
     };
 
     body.append(
@@ -166,16 +168,18 @@ const paidWords = ({ paid, change }: Payment, back: (change: string) => string):
 /** Pays from whatever the purse holds at this moment. */
 function payWithChange(cost: number): void {
   const payment = payFrom(char?.coins, cost);
-  if (!char || !payment) {
+  if (!payment) {
     toast("not enough coin any more - nothing was taken", "bad");
     return;
   }
-  Object.assign(char.coins, within(payment.purse));
-  settle(`paid ${fmtCp(cost)} - handed over ${paidWords(payment, (change) => `, got ${change} back`)}`);
+  const handed = paidWords(payment, (change) => `, got ${change} back`);
+  settle(`paid ${fmtCp(cost)} - handed over ${handed}`, (coins) => {
+    Object.assign(coins, within(payment.purse));
+  });
 }
 
-function settle(told: string): void {
-  markDirty();
+function settle(told: string, change: (coins: Purse) => void): void {
+  edit(({ coins }) => change(coins));
   closeSheet();
   toast(told);
 }

@@ -4,11 +4,12 @@ import { foldSearch } from "../../catalogue/data";
 import { packsRevision, whenPacksKnown } from "../../catalogue/packs";
 import { attunementCap } from "../../character/charmodel";
 import type { CharacterRecord, InventoryEntry } from "../../character/types";
+import { COIN_KINDS } from "../../core/coins";
 import { button, card, el, hint, tile } from "../../core/elements";
 import { check, textField } from "../../core/fields";
-import { isContainer } from "../../rules/tables";
+import { fill, keepDrawn } from "../../core/repaint";
 import type { Sheet } from "../../rules/types";
-import { markDirty } from "../app/save";
+import { edit } from "../app/edit";
 import { sheetTab } from "../play/sheettab";
 import { customSheet, openSearch } from "./additem";
 import { coinCard } from "./coinsheet";
@@ -49,16 +50,22 @@ export function init(pane: HTMLElement): void {
   tab.init(pane);
 }
 
+const keptPurse = keepDrawn<HTMLElement>();
+const keptLoad = keepDrawn<HTMLElement>();
+const keptAdd = keepDrawn<HTMLElement>();
+
 function draw(s: Sheet): HTMLElement[] {
   const c = s.char;
   askForPacks();
   const places = placesOf(c.inventory);
-  const around: Around = { sheet: s, places, facts: factsOf(s) };
+  const around: Around = { sheet: s, places, packs: `${packsRevision()} ${isKnown}` };
   if (filter.of !== c.id) Object.assign(filter, { of: c.id, text: "" }, folded.clear());
   if (c.inventory.length < FILTER_AT) filter.text = "";
+  const things = new Map<PackGroup, InventoryEntry[]>(GROUPS.map(([group]) => [group, []]));
+  for (const e of places.loose) things.get(groupOf(e))?.push(e);
   const groups = GROUPS.flatMap(([group, title]) => {
-    const things = places.loose.filter((e) => groupOf(e) === group);
-    return things.length ? [groupCard(group, title, things, around)] : [];
+    const own = things.get(group) ?? [];
+    return own.length ? [groupCard(group, title, own, around)] : [];
   });
   const empty = card(
     "Nothing carried yet",
@@ -67,21 +74,15 @@ function draw(s: Sheet): HTMLElement[] {
     ),
   );
   const made = [
-    coinCard(),
-    loadCard(s, c),
-    addCard(),
+    keptPurse([c.id, canGive(), ...COIN_KINDS.map((kind) => c.coins[kind])], coinCard),
+    keptLoad([s], () => loadCard(s, c)),
+    keptAdd([], addCard),
     ...(c.inventory.length < FILTER_AT ? [] : [find, found]),
     ...(groups.length ? groups : [empty]),
   ];
   if (find.value.trim() !== filter.text.trim()) find.value = filter.text;
   applyFilter(groups, c.inventory.length);
   return made;
-}
-
-/** What open rows show besides their own entry. */
-function factsOf({ load, char: c }: Sheet): string {
-  const boxes = c.inventory.filter(isContainer).map(({ name, inside }) => [name, inside]);
-  return JSON.stringify([load, attunedCount(c), attunementCap(c), canGive(), packsRevision(), isKnown, boxes]);
 }
 
 let asked = -1; // the packs' revision for which it was asked which of them are there
@@ -118,8 +119,9 @@ function loadCard(s: Sheet, c: CharacterRecord): HTMLElement {
     const words = "Use variant encumbrance (2014 optional rule: speed −10 ft past 5 × Str, −20 ft past 10 × Str)";
     made.append(
       check(words, c.variantEncumbrance === true, (isOn) => {
-        c.variantEncumbrance = isOn;
-        markDirty();
+        edit((open) => {
+          open.variantEncumbrance = isOn;
+        }, s);
       }),
     );
   }
@@ -150,24 +152,39 @@ const GROUPS: readonly (readonly [PackGroup, string])[] = [
 
 const folded = new Set<PackGroup>(); // of the character whose filter is held
 
+/** What stays on the page while things in it come and go. */
+const groupCards = new Map<PackGroup, { made: HTMLDetailsElement; count: HTMLElement }>();
+const blocks = new WeakMap<InventoryEntry, HTMLElement>();
+
 function groupCard(
   group: PackGroup,
   title: string,
   things: readonly InventoryEntry[],
   around: Around,
 ): HTMLDetailsElement {
-  const made = el("details", "card fold");
-  const heading = el("h3", null, `${title}  `);
-  heading.append(el("span", "num", `·  ${things.length}`));
-  const summary = el("summary");
-  summary.append(heading);
-  made.append(summary, ...things.flatMap((e) => branch(e, around, 0)));
+  const { made, count } = groupCards.get(group) ?? newGroup(group, title);
+  count.textContent = `·  ${things.length}`;
+  fill(made, [made.firstElementChild as HTMLElement, ...things.flatMap((e) => branch(e, around, 0))]);
   made.open = !folded.has(group);
+  return made;
+}
+
+function newGroup(group: PackGroup, title: string): { made: HTMLDetailsElement; count: HTMLElement } {
+  const [made, summary, heading, count] = [
+    el("details", "card fold"),
+    el("summary"),
+    el("h3", null, `${title}  `),
+    el("span", "num"),
+  ];
+  heading.append(count);
+  summary.append(heading);
+  made.append(summary);
   made.addEventListener("toggle", () => {
     if (made.open) folded.delete(group);
     else folded.add(group);
   });
-  return made;
+  groupCards.set(group, { made, count });
+  return { made, count };
 }
 
 /** So many containers within each other are set in; deeper ones stand in the same block. */
@@ -178,8 +195,9 @@ function branch(e: InventoryEntry, around: Around, depth: number): HTMLElement[]
   const inside = around.places.inside(e).flatMap((one) => branch(one, around, depth + 1));
   if (!inside.length) return [thingRow(e, around)];
   if (depth >= STEPS_IN) return [thingRow(e, around), ...inside];
-  const block = el("div", "inside");
-  block.append(...inside);
+  const block = blocks.get(e) ?? el("div", "inside");
+  blocks.set(e, block);
+  fill(block, inside);
   return [thingRow(e, around), block];
 }
 

@@ -6,7 +6,7 @@ import { clamp } from "../../core/geo";
 import { loadSheet } from "../../rules/sheet";
 import { itemHealDice, itemRechargeDice } from "../../rules/tables";
 import { char } from "../app/app";
-import { markDirty } from "../app/save";
+import { edit } from "../app/edit";
 import { toast } from "../app/sheets";
 import { hpBounds, takeHealing } from "../play/hp";
 import { forSameCharacter, rollAndReport } from "../rolls/report";
@@ -124,12 +124,13 @@ export function chargesRow(e: InventoryEntry): HTMLElement {
 
   /** Quick taps come before the row is drawn again, so each counts from what is spent by then. */
   const set = (count: (used: number) => number) => {
-    const entry = stillHeld(e);
-    if (!entry) return;
-    const next = clamp(count(usedOf(entry)), 0, max);
-    if (next) entry.chargesUsed = next;
-    else delete entry.chargesUsed;
-    markDirty();
+    edit(() => {
+      const entry = stillHeld(e);
+      if (!entry) return false;
+      const next = clamp(count(usedOf(entry)), 0, max);
+      if (next) entry.chargesUsed = next;
+      else delete entry.chargesUsed;
+    });
   };
 
   if (max <= PIPS_MAX) {

@@ -2,13 +2,18 @@
 
 import { ABIL_NAMES, ABILS, fmtMod } from "../../catalogue/data";
 import type { AbilityKey } from "../../catalogue/rows";
+import { totalLevel } from "../../character/charmodel";
 import { downOf } from "../../combat/rules";
 import { button, card, el, hint, row, tile } from "../../core/elements";
+import { loadLate } from "../../core/late";
 import { fill, keepCard, keepDrawn } from "../../core/repaint";
 import { speedNote } from "../../rules/load";
-import type { Sheet } from "../../rules/types";
+import type { BuildStep, Sheet } from "../../rules/types";
 import { char, onBoard } from "../app/app";
+import { derived, renewRules, rulesNow } from "../app/derived";
+import { noteOpen } from "../app/edit";
 import { hooks } from "../app/hooks";
+import { toast } from "../app/sheets";
 import { ROOMS } from "../app/tabs/rooms";
 import { attacksCard } from "../fight/weapons";
 import { rollInitiative } from "../rolls/initiative";
@@ -35,10 +40,36 @@ export const { init, refresh, invalidate } = sheetTab({
 
 function draw(s: Sheet): HTMLElement[] {
   syncSpellOwners(s);
-  return [...downCard(), tableCard(s), attacksCard(s, refresh), rest(s), keptFeats([s], () => featsCard(s))];
+  if (!late) setTimeout(loadLateCards); // once this stands
+  const more = late?.lateCards(s);
+  return [
+    ...downCard(),
+    tableCard(s),
+    attacksCard(s, refresh),
+    ...(more?.spells ? [more.spells] : []),
+    rest(s),
+    ...(more ? [more.level, more.defense, more.feats, more.gifts] : []),
+  ];
 }
 
-const keptFeats = keepDrawn<HTMLElement>();
+let late: typeof import("./latecards") | null = null;
+let isLoading = false;
+
+function loadLateCards(): void {
+  if (late || isLoading) return;
+  isLoading = true;
+  loadLate(() => import("./latecards"), "lateCards")
+    .then(
+      (loaded) => {
+        late = loaded;
+        refresh();
+      },
+      (failure) => console.error("[player] the Sheet's last cards are not loaded", failure), // the next drawing asks again
+    )
+    .finally(() => {
+      isLoading = false;
+    });
+}
 
 // ---------------------------------------------------------------- at 0 hit points
 
@@ -211,17 +242,49 @@ function restWords(s: Sheet): string {
   return `Long rest: full HP, all spell slots, every resource, and ${dice}. Short rest: short-rest resources${pact}; spend Hit Dice above to heal.`;
 }
 
-// ---------------------------------------------------------------- feats
+// ---------------------------------------------------------------- ways into building a character
 
-function featsCard(s: Sheet): HTMLElement {
-  const feats = s.featList.map(({ name, list, from }) => {
-    const made = el("div", "line");
-    const what = el("span");
-    what.append(el("b", null, `${name}${list && ` (${list})`}`));
-    const origin = `from ${s.bg?.name ?? "your background"} (background)`;
-    if (from === "background") what.append(el("br"), el("span", "hint", origin));
-    made.append(what);
-    return made;
+/** Has a part of the guided build at hand, or says why it cannot. */
+async function withBuild<Part extends object>(
+  load: () => Promise<Part>,
+  has: string & keyof Part,
+): Promise<Part | null> {
+  return loadLate(load, has).catch((failure) => {
+    console.error("[player] the guided build is not loaded", failure);
+    toast("that could not be loaded - try again once the connection is back", "bad");
+    return null;
   });
-  return card("Feats", ...(feats.length ? feats : [hint("None yet.")]));
+}
+
+/**
+ * Opens the guided build on a step, or on the first unfinished one; says itself why it could not. Screens that do not
+ * import this tab call `hooks.openBuild`.
+ */
+export async function openBuild(step: BuildStep | null): Promise<void> {
+  const [build] = await Promise.all([withBuild(() => import("../guide/wizard"), "openWizard"), renewRules()]);
+  if (char) build?.openWizard(step);
+}
+
+/** Opens the level-up window; says itself why it could not. */
+export async function openLevelUp(): Promise<void> {
+  if (totalLevel(char) >= 20) return toast("level 20 is the cap");
+  const isSame = noteOpen();
+  const [window] = await Promise.all([withBuild(() => import("./levelup"), "levelUp"), renewRules()]);
+  const refs = rulesNow();
+  try {
+    const s = isSame() ? derived() : null;
+    if (s && refs) window?.levelUp(refs, s);
+  } catch (failure) {
+    toast(`could not open the level-up window: ${failure instanceof Error ? failure.message : failure}`, "bad");
+  }
+}
+
+/** Opens the summary of the whole character. */
+export async function openCharacterDetails(): Promise<void> {
+  await (await withBuild(() => import("../guide/steps"), "openCharacterDetails"))?.openCharacterDetails();
+}
+
+/** Asks for the character's picture. */
+export async function pickPortrait(): Promise<void> {
+  await (await withBuild(() => import("../guide/portrait"), "pickPortrait"))?.pickPortrait();
 }

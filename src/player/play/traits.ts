@@ -6,11 +6,13 @@ import { raceTitle } from "../../rules/tables";
 import type { Sheet, SheetFeature, SheetResource } from "../../rules/types";
 import { hooks } from "../app/hooks";
 import { attacksCard } from "../fight/weapons";
+import { notesCard } from "../story/notes";
 import { type ChannelDivinity, channelDivinityOf } from "./featuredice";
 import { featureNode } from "./featurenode";
 import { resourceRow } from "./resources";
 import { leftOf } from "./resources/uses";
 import { sheetTab } from "./sheettab";
+import { wildShapeCard } from "./wildshape";
 
 /**
  * `init` keeps the tab's pane and draws it. `refresh` draws the tab afresh, open features and the scroll position as they
@@ -26,12 +28,15 @@ export const { init, refresh, invalidate } = sheetTab({
 const keptTop = keepDrawn<HTMLElement[]>();
 const resources = keepCard("Resources");
 const keptRows = keepDrawn<HTMLElement[]>();
+const keptWildShape = keepDrawn<HTMLElement[]>();
 const keptChannel = keepDrawn<HTMLElement>();
 const keptFeatures = keepDrawn<HTMLElement[]>();
 
 function draw(s: Sheet): HTMLElement[] {
   const top = keptTop([hooks.openBuild], topRows);
-  if (!s.cls) return [...top, card("No class", hint("Choose a class on the Sheet tab to see its features here."))];
+  if (!s.cls) {
+    return [...top, card("No class", hint("Choose a class on the Sheet tab to see its features here.")), notesCard(s)];
+  }
 
   const channel = channelDivinityOf(s);
   const uses = channel.show ? s.resources.find(({ name }) => name === "Channel Divinity") : undefined;
@@ -42,8 +47,10 @@ function draw(s: Sheet): HTMLElement[] {
     ...top,
     attacksCard(s, refresh),
     ...(rows.length ? [resources(...rows)] : []),
+    ...keptWildShape([s], () => [wildShapeCard(s)].filter((one) => one !== null)),
     ...(channel.show ? [keptChannel([s, spent], () => channelCard(s, channel, uses))] : []),
     ...keptFeatures([s], () => [...featureCards(s, channel), ...optionalCard(s)]),
+    notesCard(s),
   ];
 }
 

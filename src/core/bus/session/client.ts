@@ -101,9 +101,9 @@ export function createSession(world: SessionWorld): SessionClient {
     if (section) mirror.setMark(section.key, { rev, isUnsent: false });
   };
 
-  const see = (name: string, value: unknown) => {
+  const see = (name: string, value: unknown, text = textOf(value)) => {
     data.set(name, value);
-    lastSeen.set(name, textOf(value));
+    lastSeen.set(name, text);
   };
 
   const scheduleFlush = (ms = FLUSH_MS) => {
@@ -114,8 +114,8 @@ export function createSession(world: SessionWorld): SessionClient {
     });
   };
 
-  const enqueue = (name: string, value: unknown) => {
-    queue.set(name, JSON.parse(textOf(value))); // a copy: the page goes on changing its own
+  const enqueue = (name: string, text: string) => {
+    queue.set(name, JSON.parse(text)); // a copy: the page goes on changing its own
     const section = sections.get(name);
     if (section) mirror.setMark(section.key, { rev, isUnsent: true });
     scheduleFlush();
@@ -146,12 +146,14 @@ export function createSession(world: SessionWorld): SessionClient {
       const out = inFlight?.get(name);
       const mine = queue.has(name) ? queue.get(name) : isOut ? out : data.get(name);
       const union = mine === undefined ? theirs : section.merge(mine, theirs);
-      see(name, theirs);
-      mirror.write(section.key, textOf(union));
+      const [theirText, text] = [textOf(theirs), textOf(union)];
+      const isNews = mine === undefined || text !== ((mine === data.get(name) && before) || textOf(mine));
+      see(name, theirs, theirText);
+      mirror.write(section.key, text);
       if (isOut) inFlight?.set(name, section.merge(out, theirs));
-      if (queue.has(name) || (!isOut && textOf(union) !== textOf(theirs))) enqueue(name, union);
+      if (queue.has(name) || (!isOut && text !== theirText)) enqueue(name, text);
       else if (!isOut) settle(name);
-      if (mine === undefined || textOf(union) !== textOf(mine)) tell(name, union);
+      if (isNews) tell(name, union);
     }
     markAll();
   };
@@ -182,7 +184,7 @@ export function createSession(world: SessionWorld): SessionClient {
       else if (isOurs && isThere && merge) value = merge(mine, theirs[name]);
       if (isOurs || isThere) mirror.write(key, textOf(value));
       if (isOurs && textOf(value) !== lastSeen.get(name)) {
-        enqueue(name, value);
+        enqueue(name, textOf(value));
         if (isLate && merge) tell(name, value);
       } else if (isThere) settle(name);
     }
@@ -311,7 +313,7 @@ export function createSession(world: SessionWorld): SessionClient {
     if (!isWritable()) return;
     // The other windows save nearly the same: what the server has already is not sent again.
     if (text === lastSeen.get(name) && !queue.has(name) && !inFlight?.has(name)) return;
-    enqueue(name, value);
+    enqueue(name, text);
   };
 
   return {

@@ -96,14 +96,15 @@ export function loseBase(life: SaveLifecycle): void {
 /**
  * Reads the open character again when the store has a later one and nothing here is under way. On the device unsaved edits
  * go onto it at once: a page that is closed can write them, but cannot merge any more. Answers whether the store has
- * nothing under its id any more.
+ * it no more under its id.
  */
 export async function catchUp(life: SaveLifecycle | null): Promise<boolean> {
   const isIdle = () => !!life && life === open() && !life.writing && !(isJoined && isUnsaved(life));
   if (!life?.base || !isIdle()) return false;
   const found = await read(life.record.id);
   if (!isIdle()) return false;
-  if (found.ok && isNews(life, found.data) && isSame(life, found.data)) take(life, found.data);
+  if (found.ok && !isSame(life, found.data)) return true; // its passing id is another's by now
+  if (found.ok && isNews(life, found.data)) take(life, found.data);
   return found.status === 404;
 }
 

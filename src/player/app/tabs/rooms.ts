@@ -6,9 +6,13 @@ import type { TabId, TabModule } from "../tabs";
 export const ROOMS: Map<TabId, () => Promise<TabModule>> = new Map([
   ["character", () => import("../../play/sheet")],
   ["abilities", () => import("../../play/traits")],
+  ["spells", () => import("../../spells/spells")],
   ["skills", () => import("../../play/skills")],
   ["inventory", () => import("../../pack/packtab")],
+  ["campaign", () => import("../../story/campaign")],
   ["table", () => import("../../table/mount")],
+  ["worldmap", () => import("../../story/worldtab")],
+  ["combat", () => import("../../fight/combat")],
 ]);
 
 const loads = new Map<TabId, Promise<TabModule>>();

@@ -52,7 +52,9 @@ export function pickLine(
     tick.ariaLabel = word;
     tick.ariaPressed = `${isChosen}`;
     tick.classList.toggle("barred", isBarred);
-    words.replaceChildren(el("span", "name", name), ...badges, ...(about ? [el("span", "src", about)] : []));
+    words.replaceChildren(el("span", "name", name));
+    for (const one of badges) words.append(el("wbr"), one); // a line breaks there before it breaks a name
+    if (about) words.append(el("span", "src", about));
     act.textContent = word;
     act.classList.toggle("primary", !isBarred);
     act.classList.toggle("unset", isBarred);
@@ -71,20 +73,26 @@ export function badge(word: string, cls = "", title = ""): HTMLElement {
 
 const MORE = 60;
 
+/** What a list shows of its items. */
+export interface PagedPlan<Item> {
+  lineOf: (item: Item) => PickLine;
+  tell: (shown: number, total: number) => void; // hears how many are on show
+  keyOf?: (item: Item) => unknown; // the same for two items that are one line; the item itself when absent
+  headingOf?: (item: Item) => string; // "" for none
+}
+
 export interface PagedList<Item> {
   nodes: readonly HTMLElement[]; // the list, and the button that shows more of it
-  fill: (items: readonly Item[]) => void; // begins again with the first page
+  fill: (items: readonly Item[], isAnother?: boolean) => void; // from the first page; `isAnother`: not only another search
   grow: () => void; // shows the next page, if there is any
   redraw: () => void; // after a change of what its lines tell
 }
 
-/** A list that shows a page at first and more when asked. `tell` hears how many are on show. */
-export function pagedList<Item>(
-  lineOf: (item: Item) => PickLine,
-  tell: (shown: number, total: number) => void,
-  headingOf: (item: Item) => string = () => "",
-): PagedList<Item> {
+/** A list that shows a page at first and more when asked. */
+export function pagedList<Item>(plan: PagedPlan<Item>): PagedList<Item> {
+  const { lineOf, tell, keyOf = (item) => item, headingOf = () => "" } = plan;
   const list = el("div");
+  const made = new Map<unknown, PickLine>(); // a search that comes back to a line finds it as it was left
   let items: readonly Item[] = [];
   let lines: PickLine[] = [];
 
@@ -94,7 +102,8 @@ export function pagedList<Item>(
       const heading = headingOf(item);
       const before = items[from + i - 1];
       if (heading && (before === undefined || headingOf(before) !== heading)) list.append(el("h3", null, heading));
-      const line = lineOf(item);
+      const line = made.get(keyOf(item)) ?? lineOf(item);
+      made.set(keyOf(item), line);
       list.append(line.node);
       lines.push(line);
     }
@@ -115,7 +124,8 @@ export function pagedList<Item>(
 
   return {
     nodes: [list, more],
-    fill(found) {
+    fill(found, isAnother = false) {
+      if (isAnother) made.clear();
       items = found;
       lines = [];
       list.replaceChildren();
@@ -125,7 +135,7 @@ export function pagedList<Item>(
       if (lines.length < items.length) show(MORE);
     },
     redraw() {
-      for (const line of lines) line.redraw();
+      for (const line of made.values()) line.redraw();
     },
   };
 }

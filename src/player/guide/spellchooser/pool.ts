@@ -20,6 +20,24 @@ export interface SpellPoolOptions {
 
 const { compare } = new Intl.Collator();
 
+const printings = new WeakMap<readonly SpellRow[], Map<string, SpellRow[]>>();
+
+/** One row a name of a printing, by level and name. A chooser asks for several pools of one list at once. */
+function printed(all: readonly SpellRow[], edMode: EditionMode, ed: Edition): readonly SpellRow[] {
+  const known = printings.get(all) ?? new Map<string, SpellRow[]>();
+  printings.set(all, known);
+  const wanted = edMode === "all" ? ed : edMode;
+  const key = `${edMode} ${wanted}`;
+  const before = known.get(key);
+  if (before) return before;
+  const rows = edMode === "all" ? all : all.filter((spell) => editionOf(spell) === edMode);
+  const sorted = [...spellsByName(rows, wanted).values()].sort(
+    (a, b) => (a.level ?? 0) - (b.level ?? 0) || compare(a.name, b.name),
+  );
+  known.set(key, sorted);
+  return sorted;
+}
+
 const bareSet = (names: readonly string[] | null | undefined) => new Set((names ?? []).map(bareSpellName));
 
 /** The spells that a list may hold, one row a name, by level and name. */
@@ -29,19 +47,14 @@ export function poolOf(all: readonly SpellRow[], opts: SpellPoolOptions): SpellR
   const [excluded, extra, kept] = [bareSet(opts.exclude), bareSet(opts.extraNames), bareSet(opts.keep)];
   const closed = opts.fromNames ? bareSet(opts.fromNames) : null;
 
-  const isOffered = (spell: SpellRow): boolean => {
-    const name = bareSpellName(spell.name);
+  return printed(all, edMode, ed).filter((spell) => {
     const spellLevel = spell.level ?? 0;
-    if (excluded.has(name)) return false;
-    if (spell.ua === true && !ua && !kept.has(name) && !extra.has(name) && !closed?.has(name)) return false;
-    if (closed && !closed.has(name)) return false;
     if (level === 0 && spellLevel > 0) return false;
     if (level === "leveled" && (spellLevel === 0 || (maxLevel !== null && spellLevel > maxLevel))) return false;
-    return closed !== null || extra.has(name) || spellOnClassList(spell, opts.clsName);
-  };
-
-  const printed = edMode === "all" ? all : all.filter((spell) => editionOf(spell) === edMode);
-  return [...spellsByName(printed, edMode === "all" ? ed : edMode).values()]
-    .filter(isOffered)
-    .sort((a, b) => (a.level ?? 0) - (b.level ?? 0) || compare(a.name, b.name));
+    const name = bareSpellName(spell.name);
+    if (excluded.has(name) || (closed && !closed.has(name))) return false;
+    const isNamed = closed !== null || extra.has(name);
+    if (spell.ua === true && !ua && !isNamed && !kept.has(name)) return false;
+    return isNamed || spellOnClassList(spell, opts.clsName);
+  });
 }

@@ -5,6 +5,7 @@ import { editionOf } from "../../../catalogue/data";
 import { isDead } from "../../../character/record";
 import type { CharacterRecord } from "../../../character/types";
 import { wholeNumber } from "../../../character/values";
+import { shortRestCasts } from "../../../combat/freecasts";
 import type { RestCount } from "../../../feel/moments";
 import { hitDiceSpent } from "../../../rules/sheet/defence";
 import { own } from "../../../rules/tables";
@@ -83,8 +84,12 @@ function regainDice(c: CharacterRecord, s: HitDice): void {
 // ---------------------------------------------------------------- rests
 
 /** Takes a short rest; answers the sorcery points that it brought back. */
-export function restShort(c: CharacterRecord, s: Pick<Sheet, "resources" | "pactMagic" | "classEntries">): number {
+export function restShort(
+  c: CharacterRecord,
+  s: Pick<Sheet, "resources" | "pactMagic" | "classEntries" | "grantCasting">,
+): number {
   c.res ??= {};
+  for (const key of shortRestCasts(s)) delete c.res[key];
   for (const { key, max, rest } of s.resources) {
     const spent = spentOf(c, key);
     if (rest === "short") delete c.res[key];

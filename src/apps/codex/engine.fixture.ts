@@ -1,0 +1,23 @@
+/** What players typed, and what they wanted. */
+export const WANTED: Readonly<Record<string, string>> = {
+  fireball: "Fireball",
+  "cure w": "Cure Wounds",
+  "magic misile": "Magic Missile",
+  tarask: "Tarrasque",
+  "adult red": "Adult Red Dragon",
+  counterspel: "Counterspell",
+  "potion of heal": "Potion of Healing",
+  "bag of hold": "Bag of Holding",
+  invisiblity: "Invisibility",
+  owlber: "Owlbear",
+  "long sword": "Longsword",
+  "sneak attack": "Sneak Attack",
+  "lay on h": "Lay on Hands",
+  exhaustion: "Exhaustion",
+  polymorf: "Polymorph",
+  vorpal: "Vorpal Sword",
+  "thieves tools": "Thieves' Tools",
+  gelatinous: "Gelatinous Cube",
+  shield: "Shield",
+  plate: "Plate Armor",
+};

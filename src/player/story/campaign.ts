@@ -1,0 +1,227 @@
+// The Story tab: what the DM shares of the campaign, as the table server gives it. The last view stays on the device, for a
+// phone that loses the table.
+import { isRecord } from "../../character/values";
+import type { Bus } from "../../core/bus/types";
+import { $, h, hint } from "../../core/elements";
+import { oneOf } from "../../core/fields";
+import { type Drawn, painted, type Repaint } from "../../core/repaint";
+import { playerMode } from "../app/app";
+import { readKey, writeKey } from "../app/device";
+import { drawSearch, forget } from "./search";
+import { anchorOf, itemsOf, listsOf, SECTIONS, type SectionId, sectionOf } from "./sections";
+import type { SharedView } from "./shared";
+
+/** The device's copy of the last view. */
+interface StoryCache {
+  v: 1;
+  campaign: { id: string; name: string };
+  rev: unknown;
+  received: string; // when, as ISO 8601 text
+  view: SharedView;
+}
+
+const CACHE_KEY = "jwp_campaign_view";
+
+/** Phones ask one after the other, not all at once. */
+const SPREAD = 700; // ms
+
+/** Whether this page has a DM's table to ask. */
+const isAllowed = () => playerMode() === "hosted" && !globalThis.JW_WEB_PLAYER;
+
+// ---------------------------------------------------------------- state
+
+let repaint: Repaint | null = null; // once the tab has been opened
+let cache: StoryCache | null = null;
+let isLive = false; // the last answer was good, and the link stands
+let shown: SectionId = "recaps";
+let chosen: SectionId = "recaps"; // what the player picked, also while there is nothing in it
+let isBooted = false;
+
+function readCache(): StoryCache | null {
+  try {
+    const stored: unknown = JSON.parse(readKey(CACHE_KEY) ?? "null");
+    const isSound = isRecord(stored) && stored.v === 1 && isRecord(stored.view) && isRecord(stored.campaign);
+    return isSound ? (stored as unknown as StoryCache) : null;
+  } catch {
+    return null; // damaged: the next answer replaces it
+  }
+}
+
+const paint = () => repaint?.();
+
+// ---------------------------------------------------------------- loading
+
+let isLoading = false;
+let isWanted = false; // once more, when the running one is over
+let expected: string | null = null; // the campaign that the DM switched to
+let isRepeat = false; // the running request repeats one whose answer left before the switch
+
+async function load(): Promise<void> {
+  if (isLoading) {
+    isWanted = true;
+    return;
+  }
+  isLoading = true;
+  const view = await readView();
+  if (!view) {
+    isLive = false;
+    isRepeat = false;
+  } else if (expected && view.campaign.id !== expected && !isRepeat) {
+    isRepeat = true;
+    isWanted = true;
+  } else {
+    expected = null;
+    isRepeat = false;
+    isLive = true;
+    const { id, name = "" } = view.campaign;
+    cache = { v: 1, campaign: { id, name }, rev: view.rev, received: new Date().toISOString(), view };
+    writeKey(CACHE_KEY, JSON.stringify(cache)); // a full device keeps it for the page
+  }
+  isLoading = false;
+  paint();
+  if (isWanted) {
+    isWanted = false;
+    void load();
+  }
+}
+
+async function readView(): Promise<SharedView | null> {
+  try {
+    const answer = await fetch("/api/campaign/shared", { cache: "no-store" });
+    const view: unknown = answer.ok ? await answer.json() : null;
+    const isView = isRecord(view) && isRecord(view.campaign) && typeof view.campaign.id === "string";
+    return isView ? (view as unknown as SharedView) : null;
+  } catch {
+    return null; // told by the status line
+  }
+}
+
+/** Shows the tab's button and follows the campaign; once a page, and only at a DM's table. */
+export function boot(bus: Pick<Bus, "on" | "onReconnect" | "onLinkChange">): void {
+  if (isBooted || !isAllowed()) return;
+  isBooted = true;
+  const tab = document.querySelector<HTMLElement>('#tabs > [data-tab="campaign"]');
+  if (tab) tab.hidden = false;
+  cache = readCache();
+  bus.on((msg) => {
+    if (msg.t !== "cc:shared") return;
+    if (typeof msg.campaign === "string" && msg.campaign) {
+      expected = msg.campaign;
+      if (cache && cache.campaign.id !== expected) {
+        cache = null;
+        writeKey(CACHE_KEY, null);
+        forget(); // results of the other campaign
+        paint();
+      }
+    }
+    setTimeout(() => void load(), Math.floor(Math.random() * SPREAD));
+  });
+  bus.onReconnect(() => {
+    expected = null;
+    void load();
+  });
+  bus.onLinkChange((state) => {
+    if (state !== "lost" && state !== "refused") return;
+    isLive = false;
+    paint();
+  });
+  void load();
+}
+
+// ---------------------------------------------------------------- the tab
+
+/** A time in the device's own way. */
+function timeWords(iso: string, withDay: boolean): string {
+  const at = new Date(iso);
+  if (Number.isNaN(at.getTime())) return "";
+  try {
+    return at.toLocaleString([], { hour: "numeric", minute: "2-digit", ...(withDay && { weekday: "short" }) });
+  } catch {
+    return iso.slice(11, 16);
+  }
+}
+
+function statusText(): string {
+  if (!cache) return "Can't reach the DM's table. Shared notes appear here once you are connected.";
+  if (!isLive) return `Offline - showing what the DM shared, received ${timeWords(cache.received, true)}`;
+  const isEmpty = Object.values(listsOf(cache.view)).every((list) => !list.length);
+  if (isEmpty) return "Nothing shared yet. The DM chooses what appears here.";
+  return `Updated ${timeWords(cache.received, false)}`;
+}
+
+function show(section: SectionId): void {
+  chosen = section;
+  shown = section;
+  paint();
+}
+
+/** Goes to an item: its section opens, and its card stands at the top. */
+function jump(id: string): void {
+  const section = cache && sectionOf(itemsOf(cache.view).get(id));
+  if (section) goTo(section, id);
+}
+
+function goTo(section: SectionId, id: string): void {
+  show(section);
+  queueMicrotask(() => {
+    // After the repaint, which was asked for before.
+    const card = $(anchorOf(id));
+    if (card instanceof HTMLDetailsElement) card.open = true;
+    card?.scrollIntoView({ block: "start" });
+  });
+}
+
+function draw(): Drawn {
+  const status = h("p", { class: "hint", role: "status", text: statusText() });
+  if (!cache) return [status];
+  const { view } = cache;
+  const lists = listsOf(view);
+  const open = SECTIONS.filter(({ id }) => id === "search" || lists[id].length);
+  const has = (id: SectionId) => open.some((one) => one.id === id);
+  if (has(chosen)) shown = chosen;
+  else if (!has(shown) || shown === "search") shown = open[0]!.id;
+
+  const chips = oneOf(
+    "Sections",
+    open.map(({ id, title }) => [id, title] as const),
+    shown,
+    show,
+  );
+  chips.className = "strip";
+  const section = SECTIONS.find(({ id }) => id === shown)!;
+  const content =
+    section.id === "search"
+      ? drawSearch({ isLive: () => isLive, repaint: paint, openItem: jump, openRecap })
+      : section.draw(view, jump);
+  return [status, chips, ...(content.length ? content : [hint("Nothing here yet.")])];
+}
+
+/** Goes to the recap of a session. */
+function openRecap(session: string): void {
+  const recap = cache && listsOf(cache.view).recaps.find((one) => one.session === session);
+  if (recap) goTo("recaps", recap.id);
+}
+
+/** Mounts the tab. Away from a table it says that it needs one. */
+export function init(pane: HTMLElement): void {
+  if (!isAllowed()) {
+    pane.append(hint("The Story tab needs a DM's table."));
+    return;
+  }
+  pane.classList.add("story");
+  cache ??= readCache();
+  repaint = painted(pane, draw);
+  void load();
+}
+
+/** Draws and asks the table server again. */
+export function refresh(): void {
+  if (!isAllowed()) return;
+  paint();
+  void load();
+}
+
+/** Draws only. */
+export function invalidate(): void {
+  paint();
+}

@@ -1,0 +1,36 @@
+// The phone's badge: the DM records the session.
+import type { Bus } from "../../core/bus/types";
+import { button, el as element, h } from "../../core/elements";
+import { followRecording } from "../../core/recording";
+import { readKey, writeKey } from "../app/device";
+
+/** Where the device keeps which recording its player has been told of. */
+const ACK = "jw_rec_ack";
+
+/**
+ * The phone's badge: shows in `el` that the DM records the session, and tells the player once for each recording. An answer
+ * to a question that was asked before the last notice counts for nothing.
+ */
+export function mount(el: HTMLElement, bus: Pick<Bus, "on" | "onReconnect">): void {
+  let since = ""; // of the recording that the notice is about
+  const pill = h("span", { id: "ccRecPill" });
+  const notice = h("div", { id: "ccRecNotice" }, [element("span", null, "The DM is recording this session.")]);
+  const ok = button("OK", () => {
+    writeKey(ACK, since);
+    notice.hidden = true;
+  });
+  ok.id = "ccRecNoticeOk";
+  notice.append(ok);
+  notice.hidden = true;
+  el.hidden = true;
+  el.append(pill, notice);
+
+  followRecording(bus, (recording) => {
+    const { words, isNews } = recording;
+    el.hidden = !words;
+    pill.textContent = words;
+    if (!words || (isNews && !recording.notice) || readKey(ACK) === recording.since) return;
+    since = recording.since;
+    notice.hidden = false;
+  });
+}

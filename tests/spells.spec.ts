@@ -1,0 +1,96 @@
+import type { Page } from "@playwright/test";
+import { dice, expect, test } from "./page";
+import { APP, heroOf, openCharacter, playAlone, playAtTable } from "./phones";
+
+const pane = (page: Page) => page.locator("#pane-spells");
+const card = (page: Page, heading: string | RegExp) =>
+  pane(page).locator(".card", { has: page.getByRole("heading", { name: heading }) });
+const spell = (page: Page, name: string) =>
+  pane(page).locator(".spell", { has: page.locator(".sp-name", { hasText: new RegExp(`^${name}$`) }) });
+const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true }).tap();
+const dialog = (page: Page) => page.getByRole("dialog");
+const base = { str: 8, dex: 14, con: 14, int: 18, wis: 12, cha: 10 };
+
+test("a spell is cast with a higher slot, in one tap, and its dice follow", async ({ open, table }) => {
+  const known = {
+    cantrips: ["Fire Bolt"],
+    known: [],
+    book: ["Fireball", "Shield"],
+    prepared: ["Fireball", "Shield"],
+    swaps: 0,
+  };
+  const hero = heroOf("Ilse", [["Wizard", 9]], { base, spells: known });
+  const { page } = await playAtTable(open, table, hero);
+  await page.getByRole("tab", { name: "Spells" }).tap();
+  await spell(page, "Fireball").locator("summary").tap();
+  await spell(page, "Fireball").getByRole("button", { name: "Cast" }).tap();
+  await press(page, /^Cast at level 5 \(1 left\)/);
+  await expect(page.locator("#toast")).toHaveText("cast Fireball at level 5 - 10d6 fire");
+  expect((await openCharacter(page))!.slots[4]).toBe(1);
+  await expect(dialog(page).locator(".cast-step")).toHaveText(["Roll damage 10d6 fire", "Place it on the map"]);
+  await expect(dialog(page)).toContainText(
+    "Place it on the map: A 20-foot-radius circle at a point you choose within 150 feet. On the Table tab, drag it where you want it, then press Place.",
+  );
+  await press(page, "Done");
+  await expect(spell(page, "Fireball")).toHaveAttribute("open", "");
+  await expect(spell(page, "Fireball")).toContainText("last cast at level 5");
+});
+
+test("slots are counted by tapping, and a spell is found by a few letters", async ({ open, table }) => {
+  const spells = { cantrips: [], known: [], book: [], prepared: ["Shield", "Bogus Ray"], swaps: 0 };
+  const hero = heroOf("Ilse", [["Wizard", 5]], { base, spells, slots: [1, 0, 0, 0, 0, 0, 0, 0, 0] });
+  const { page } = await playAtTable(open, table, hero);
+  await page.getByRole("tab", { name: "Spells" }).tap();
+  const first = card(page, "Spell slots").locator(".slot").first();
+  for (const [n, left] of [
+    [4, "0/4"],
+    [1, "4/4"],
+    [2, "2/4"],
+  ] as const) {
+    await first
+      .locator(".pip")
+      .nth(n - 1)
+      .tap();
+    await expect(first.locator(".fig")).toHaveText(left);
+  }
+  const search = page.getByLabel("Find a spell on this sheet");
+  await search.fill("BOG");
+  await expect(spell(page, "Shield")).toBeHidden();
+  await spell(page, "Bogus Ray").locator("summary").tap();
+  await expect(spell(page, "Bogus Ray")).toContainText("Nothing called “Bogus Ray” is in the bundled spell list");
+  await spell(page, "Bogus Ray").getByRole("button", { name: "remove" }).tap();
+  await expect(pane(page).getByRole("status").first()).toHaveText('No spell on this sheet matches "BOG".');
+  await search.press("Escape");
+  await expect(spell(page, "Shield")).toBeVisible();
+});
+
+test("the ready-made wizard and cleric cast what they hold", async ({ open }) => {
+  const wizard = await playAlone(open, "Wizard", { at: APP });
+  await wizard.getByRole("tab", { name: "Spells" }).tap();
+  await spell(wizard, "Magic Missile").waitFor();
+  const held = await pane(wizard).locator(".spell").count();
+  for (let n = 0; n < held; n++) {
+    const one = pane(wizard).locator(".spell").nth(n);
+    await one.locator("summary").tap();
+    await expect(one.locator(".reading")).toContainText(/\w{3}/);
+  }
+  await spell(wizard, "Magic Missile").getByRole("button", { name: "Cast" }).tap();
+  await press(wizard, /^Cast at level 1/);
+  await dice(wizard, [3, 4]);
+  await press(wizard, "Roll damage 1d4+1 force");
+  await expect(wizard.locator("#rollCard")).toContainText("4");
+  await press(wizard, "Done");
+
+  const cleric = await playAlone(open, "Cleric", { at: APP });
+  await cleric.getByRole("tab", { name: "Spells" }).tap();
+  for (const name of ["Bless", "Shield of Faith"]) {
+    const held = spell(cleric, name);
+    if (!(await held.count())) continue;
+    await held.locator("summary").tap();
+    await held.getByRole("button", { name: "Cast" }).tap();
+    await press(cleric, /^Cast at level 1/);
+    await press(cleric, "Done");
+  }
+  await spell(cleric, "Cure Wounds").locator("summary").tap();
+  await expect(spell(cleric, "Cure Wounds")).toContainText("healing");
+});
