@@ -230,6 +230,18 @@ test("a hit is told until it is taken, a reaction has its time, and lost concent
   expect(t.desk.answerFor(ask!.id, 20)).toBe("that is over already");
 });
 
+test("whatever was dragged goes back to where it was taken up", async () => {
+  const t = await fight("goblin");
+  const move = (gx: number) => ({ t: "mini:move" as const, id: "lich", gx, gy: 0.5 });
+  expect([t.desk.drag(move(4.5)), t.desk.drag(move(6.5))]).toEqual(["", ""]);
+  t.desk.commit({ text: "The lich moves.", board: [move(7.5)] });
+  expect([t.said("mini:move").map(({ gx }) => gx), t.desk.undo(), t.desk.board.minis[2]!.gx]).toEqual([
+    [4.5, 6.5, 7.5],
+    "",
+    2.5,
+  ]);
+});
+
 test("what got lost on the way to the table is sent again, and what it refused is not", async () => {
   const t = await fight("goblin");
   const before = structuredClone(t.desk.board);
