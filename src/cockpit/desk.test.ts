@@ -160,6 +160,8 @@ test("what needs the DM's word waits for it, unpaid; a request that comes again 
   const [waiting] = t.desk.pending();
   expect(waiting!.needs).toMatchObject([{ what: "resisted", from: "dm" }]);
   expect([t.said("act:res"), t.desk.board.combat!.turn!.action]).toEqual([[], 1]);
+  t.hear({ t: "act:cancel", id: asked.id, charId: "Mira" }); // it is not hers
+  expect(t.desk.pending()).toHaveLength(1);
   t.desk.refuse(asked.id, "it is undead");
   const refused = { id: asked.id, state: "refused", reason: "it is undead" };
   expect([t.said("act:res"), t.desk.board.combat!.turn!.action]).toMatchObject([[refused], 1]);
