@@ -61,6 +61,9 @@ const SURE_MS = 5000;
 
 const TICK_MS = 1000;
 
+/** Why a change may come to the table yet. Any other reason is a refusal. */
+const PASSING = /^the table (?:could not be reached|stopped answering|did not accept it)/;
+
 const GONE = "that is over already";
 
 const CHANGES: ReadonlySet<string> = new Set([...BOARD_TYPES, "state:full"]);
@@ -75,6 +78,7 @@ export function createDesk(o: DeskOptions): Desk {
   let lostAt: number | null = null; // when the link broke
   const stops: (() => void)[] = [];
   let stopTicking = () => {};
+  let stopAsking = () => {};
 
   const leads = () => lead.leads();
   /** Whether all is there that a decision stands on. */
@@ -149,6 +153,14 @@ export function createDesk(o: DeskOptions): Desk {
     else phones.answer(msg);
   }
 
+  /** A change did not come to the table. Its board tells what it has, and what got lost is then sent again. */
+  function failed(why: string, msg: BusMessage): void {
+    if (!isChange(msg) || msg.t === "state:full" || !bus.joined()) return;
+    if (!PASSING.test(why)) keeper.forget(msg);
+    stopAsking();
+    stopAsking = o.after(TICK_MS, () => bus.send({ t: "state:req", from: "dm" }));
+  }
+
   function start(): void {
     stops.push(
       bus.on(listen),
@@ -165,6 +177,7 @@ export function createDesk(o: DeskOptions): Desk {
       bus.onLinkChange((state) => {
         if (state === "lost") lostAt ??= now();
       }),
+      bus.onBridgeError((_, why, msg) => failed(why, msg)),
       bus.onReconnect(() => {
         bus.send({ t: "hello", role: "dm" });
         o.after(SURE_MS, () => {
@@ -287,6 +300,7 @@ export function createDesk(o: DeskOptions): Desk {
     stop: () => {
       lead.leave();
       stopTicking();
+      stopAsking();
       for (const stop of stops.splice(0)) stop();
     },
   };

@@ -34,6 +34,7 @@ export interface Keeper {
   tidy: () => void; // ends what nobody wants any more
   follow: (charId: string) => void; // a token shows its character's sheet
   repair: (lostAt: number | null) => void; // sends again what got lost on the way; `lostAt` is when the link broke
+  forget: (msg: BoardMessage) => void; // the table refused it, so that it lacks nothing
   witness: (msg: BoardMessage) => void; // a player changed something of the player's own
   repeat: (p: Prompt, hello: boolean) => void; // sends what is due of a prompt
   takenBack: (step: Step) => Deed;
@@ -126,9 +127,10 @@ export function createKeeper(
     // An opportunity passes with the turn.
     const current = turnKey(board.combat);
     const offers = turn === null || turn === current ? [] : ledger.acts.filter(({ state }) => state === "offered");
+    const hasEnded = Boolean(turn) && !current;
     turn = current;
     if (offers.length) commit({ acts: offers.map((act) => ({ ...act, state: "final" })) });
-    for (const p of stale(ledger.prompts, scene(), now())) take(p, end(p, "ended", scene(), now()));
+    for (const p of stale(ledger.prompts, scene(), now(), hasEnded)) take(p, end(p, "ended", scene(), now()));
   }
 
   /** A token follows its character's sheet. That is nothing to take back. */
@@ -141,6 +143,15 @@ export function createKeeper(
   function repair(lostAt: number | null): void {
     const since = Math.min(now() - CUT_OFF_MS, lostAt ?? now());
     for (const msg of cutOff(ledger, board, since)) copy(msg);
+  }
+
+  function forget({ _mid, ...refused }: BoardMessage): void {
+    const text = JSON.stringify(refused);
+    const steps = ledger.steps.map((step) => ({
+      ...step,
+      did: step.did.filter((msg) => JSON.stringify(msg) !== text),
+    }));
+    keep({ ...ledger, steps });
   }
 
   /** Whatever was changed here lately is no longer what the table should show of it. */
@@ -189,6 +200,7 @@ export function createKeeper(
     tidy,
     follow,
     repair,
+    forget,
     witness,
     repeat,
     takenBack,

@@ -17,7 +17,7 @@ import type { chanceOf } from "../time";
 
 /** What a phone works with. What it stores outlives its page. */
 export interface PhoneWorld {
-  charId: string; // its character, which is open
+  ch: CharacterRecord; // its character, which is open, as the table had it at first
   options: readonly Option[]; // what that can do
   bus: Bus;
   texts: Map<string, string>; // the device's storage
@@ -83,8 +83,12 @@ const GIVE_UP_MS = 20_000;
 const CANCEL_MS = 3000;
 
 export function openPhone(w: PhoneWorld): Phone {
-  const { bus, charId, chance, now, later } = w;
-  const kept = JSON.parse(w.texts.get("phone")!) as Kept;
+  const { bus, chance, now, later } = w;
+  const charId = w.ch.id;
+  const stored = w.texts.get("phone");
+  const kept: Kept = stored
+    ? JSON.parse(stored)
+    : { ch: structuredClone(w.ch), asked: [], done: [], later: [], reactions: [] };
   const board = defaultState();
   const prompts: Prompted[] = []; // not dealt with
   const die = (sides: number) => 1 + chance.below(sides);
@@ -332,9 +336,4 @@ export function openPhone(w: PhoneWorld): Phone {
     },
     deal,
   };
-}
-
-/** What a phone stores before its first page. */
-export function firstPage(ch: CharacterRecord): string {
-  return JSON.stringify({ ch, asked: [], done: [], later: [], reactions: [] } satisfies Kept);
 }

@@ -1,14 +1,21 @@
 // What only a phone at a DM's table has beside its tabs. It comes after the first screen, and whoever waits for this phone hears
 // of it once all is there to listen.
 import { $, el } from "../../../core/elements";
+import { initAsks } from "../../fight/asks";
+import { initHitCard } from "../../fight/hitcard";
+import { initReactCard } from "../../fight/reactcard";
+import { initRestCall } from "../../fight/restcall";
+import { initTurnBar } from "../../fight/turnbar";
 import { boot as bootStory } from "../../story/campaign";
 import { initInbox, onHandout, seedInbox } from "../../story/inbox";
 import type { InboxStore } from "../../story/inboxlist";
 import { mount as mountRecBadge } from "../../story/recbadge";
+import { watchConcentration } from "../../table/concentration";
 import { bus, char, onBus, onChar } from "../app";
 import { syncTopbarHeight } from "../header";
 import { hooks } from "../hooks";
-import { closeSheet, sheet } from "../sheets";
+import { closeSheet, sheet, toast } from "../sheets";
+import { openCombat } from "../tabs";
 
 /** The device's storage, or null where it may not be touched. */
 function storage(): InboxStore | null {
@@ -42,6 +49,14 @@ export function startAtTable(): void {
   const badge = $("ccRecBadge");
   if (badge) mountRecBadge(badge, bus);
   bootStory(bus);
+
+  watchConcentration();
+  initAsks();
+  initReactCard();
+  initHitCard();
+  const tab = document.querySelector<HTMLElement>('#tabs > [data-tab="combat"]');
+  initTurnBar({ host: $("turnBar"), tab, open: openCombat, onPaint: syncTopbarHeight });
+  initRestCall({ onBus, getChar: () => char, sheet, closeSheet, el, toast });
 
   bus.send({ t: "hello", role: "player" });
 }
