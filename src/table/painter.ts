@@ -9,7 +9,7 @@ import { createAmbiance, isAnimating } from "./ambiance";
 import { createFxLayer } from "./effects";
 import { drawGridLayer } from "./grid";
 import { drawLights, lightsAnimated } from "./lights";
-import { createMapLayer } from "./maplayer";
+import { createMapLayer, type MapRect } from "./maplayer";
 import { drawMinis } from "./minis";
 import type { PerfMonitor } from "./perf";
 import { drawTerrain } from "./terrain";
@@ -39,6 +39,7 @@ export interface BoardPainter {
   paint: (board: BoardState, frame: BoardFrame) => void;
   bodiesMove: (board: BoardState) => boolean; // the insides of spell areas do
   moves: (board: BoardState) => boolean; // something does, by itself
+  mapRect: (geo: Geo) => MapRect | null; // where the map's picture lies; null without one, and until it is known
   flash: (msg: BusMessage, board: BoardState) => void; // plays what no board keeps; before the board takes the message
 }
 
@@ -85,6 +86,7 @@ export function createBoardPainter(
     },
     bodiesMove: fx.bodiesAnimated,
     moves: (board) => fx.rimsAnimated(board) || isAnimating(board) || lightsAnimated(board) || map.isLiveVideo(),
+    mapRect: map.baseRect,
     flash: (msg, board) => {
       const burst = msg.t === "fx:add" && msg.fx?.mode === "burst" ? sanitizeFx(msg.fx) : null;
       if (burst) fx.spawnBurst(burst);
