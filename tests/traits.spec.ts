@@ -188,7 +188,7 @@ test("conditions and the player's choice meet in a skill check", async ({ open, 
     table,
     heroOf("Rook", [["Rogue", 1]], { ...dragonborn, base: { ...base, dex: 16 }, skills: ["stealth"] }),
   );
-  await tap(page, "Hit points: open to change");
+  await tap(page, /^Hit points: .*open to change/);
   await tap(page, "Poisoned");
   await tap(page, "Close");
   await expect(page.getByText("Poisoned: Disadvantage on attack rolls")).toBeVisible();

@@ -10,12 +10,13 @@ import type { MapMount } from "./mount";
 import { edit, markDirty } from "./sync";
 import { isDMView, rebuildFog, requestRender, stageSize, toScr } from "./view";
 
-/** Sets an element beside a pin, on the stage. */
+/** Sets an element beside a pin, on the stage; where there is no room, under it. */
 function putBeside(m: MapMount, element: HTMLElement, pin: MapPin, by: { x: number; y: number; w: number; h: number }) {
   const { x, y } = toScr(m, pin.x, pin.y);
   const stage = stageSize(m);
+  const isBeside = x + by.x <= stage.w - by.w;
   element.style.left = `${clamp(x + by.x, 4, Math.max(4, stage.w - by.w))}px`;
-  element.style.top = `${clamp(y + by.y, 4, Math.max(4, stage.h - by.h))}px`;
+  element.style.top = `${clamp(y + (isBeside ? by.y : 14), 4, Math.max(4, stage.h - by.h))}px`;
 }
 
 // ---------------------------------------------------------------- a pin's words
@@ -134,8 +135,7 @@ export function mountGroups(m: MapMount): void {
   ]);
   const heading = el("h2", null, "Reveal groups");
   const store = () => {
-    makeGroup(m, name.value.trim());
-    name.value = "";
+    if (makeGroup(m, name.value.trim())) name.value = "";
   };
   m.ui.groups = painted(panel, () => {
     const { groups, reveals } = m.state;
@@ -171,15 +171,16 @@ function change(m: MapMount, lists: Parameters<typeof edit>[1]): void {
   m.ui.groups();
 }
 
-/** Makes the selected shapes a group; one that was in another leaves it. */
-function makeGroup(m: MapMount, name: string): void {
+/** Makes the selected shapes a group; one that was in another leaves it. False when there is no room for one. */
+function makeGroup(m: MapMount, name: string): boolean {
   const { groups, reveals } = m.state;
   const { selection } = m;
-  if (!selection.size || groups.length >= GROUP_CAP) return;
+  if (!selection.size || groups.length >= GROUP_CAP) return false;
   const group: RevealGroup = { id: uid("g"), name: (name || `Map ${groups.length + 1}`).slice(0, 60), on: true };
   const shapes = reveals.map((shape) => (selection.has(shape.id) ? { ...shape, g: group.id } : shape));
   m.selection = new Set();
   change(m, { groups: [...groups, group], reveals: shapes });
+  return true;
 }
 
 /** Deletes a group. Its shapes stay, and count from now on. */
