@@ -108,7 +108,8 @@ test("a Fighter chooses a subclass, then a feat or an increase", async ({ open }
   await tap(page, "Confirm level 3");
   await expect.poll(async () => (await openCharacter(page))?.subclass).toBe("Champion");
 
-  await tap(page, "Level up →");
+  await page.locator("#charName").tap();
+  await tap(page, "Level up");
   await expect(confirm(page)).toHaveText("Pick the ability scores to raise");
   const point = (which: string) => page.getByRole("combobox", { name: `${which} point` });
   await point("first").selectOption("Strength 14");
