@@ -61,7 +61,7 @@ test("the Barbarian rolls with the numbers of the sheet, alone", async ({ open }
 
 test("the Barbarian falls, gets up, rests and is there tomorrow", async ({ open }) => {
   const page = await playAlone(open, "Torva", { at: APP });
-  await press(page, "Hit points: open to change");
+  await press(page, /^Hit points: .*open to change/);
   await press(page, "−10");
   await press(page, "−5");
   await press(page, "Close");

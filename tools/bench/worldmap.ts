@@ -51,7 +51,7 @@ async function move([how, frames]: readonly [how: "pan" | "zoom", frames: number
   }
 }
 
-await onSite(async ({ browser, url, pages, dmKey }) => {
+await onSite(async ({ browser, url, pages, table: { dmKey } }) => {
   await build({ logLevel: "error", mode: "flows", build: { outDir: pages, emptyOutDir: false } });
   const page = await browser.newPage(PHONE);
   await page.goto(`${url}/connect.html?key=${dmKey}`);

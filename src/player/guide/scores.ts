@@ -68,9 +68,6 @@ export function abilityCard(s: Sheet): HTMLElement {
           el("dd", null, MEANT_FOR[abil]),
         ]),
       ),
-      hint(
-        "The figure in brackets is the modifier: it is added to every d20 that you roll with that ability. 10 is average.",
-      ),
     ]),
   );
 }
