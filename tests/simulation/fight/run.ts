@@ -18,7 +18,7 @@ import type { MessageOf } from "../../../src/core/bus/types";
 import { scores } from "../../../src/rules/sheet.fixture";
 import { assemble } from "../../../tools/data/files";
 import { type Device, type Office, openOffice, type Page } from "./office";
-import { firstPage, openPhone, type Phone, type Result } from "./phone";
+import { firstTexts, openPhone, type Phone, type Result } from "./phone";
 
 const { hero, beast } = libraryOf(assemble(join(import.meta.dirname, "../../../content")));
 
@@ -100,16 +100,13 @@ function openPlayer(run: Run, player: Player): void {
     }
     player.saving = false;
   };
-  let made = 0;
   player.phone = openPhone({
-    charId,
-    options: player.hero.options,
+    hero: player.hero,
     bus: page.bus,
     texts: player.device.texts,
     chance,
     now,
     later: page.later,
-    newId: (kind) => `${kind}:${page.cid}:${++made}`,
     save: (ch) => {
       player.unsaved = structuredClone(ch);
       void save();
@@ -295,7 +292,7 @@ async function begin(run: Run): Promise<void> {
     const ch = structuredClone(one.ch);
     ch.hp.cur = HP_AT_START;
     await office.saveSheet(ch.id, ch, device);
-    device.texts.set("phone", firstPage(ch));
+    for (const [key, text] of firstTexts(ch)) device.texts.set(key, text);
   }
   await office.pass(5000);
   openWindow(run, second!);
@@ -338,7 +335,7 @@ async function calm(run: Run, times: number): Promise<void> {
   for (let i = 0; i < times; i++) {
     for (const { phone } of players) {
       phone.retry();
-      while (phone.deal());
+      while (phone.deal()) await office.pass(0);
     }
     for (const { desk } of windows) judge(run, desk);
     await office.pass(3000);
