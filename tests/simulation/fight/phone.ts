@@ -99,7 +99,7 @@ export function openPhone(w: PhoneWorld): Phone {
     texts.set("phone", JSON.stringify({ ch: char }));
     w.save(char);
   };
-  const [busNews, boardNews] = [new Set<MessageHandler>(), new Set<() => void>()];
+  const [busNews, boardNews] = [new Set<MessageHandler>(), new Set<(dirty: unknown, msg: BusMessage) => void>()];
   const rolls = (res: { total: number; rolls: number[]; expr: string }, kind: string, note: string, more: object) =>
     bus.send({
       ...{
@@ -204,9 +204,10 @@ export function openPhone(w: PhoneWorld): Phone {
   bus.on((msg, meta) => {
     watch(msg, meta.local);
     for (const fn of busNews) fn(msg, meta);
-    if (!applyMessage(board, msg)) return;
+    const dirty = applyMessage(board, msg);
+    if (!dirty) return;
     followConc();
-    for (const fn of boardNews) fn();
+    for (const fn of boardNews) fn(dirty, msg);
   });
 
   // ---------------------------------------------------------------- the screen
