@@ -6,7 +6,7 @@ import type { ConditionEntry, ConditionId, Mini } from "../core/board/types";
 import { asText } from "../core/geo";
 import type { AdvantageClause, Option } from "./options";
 import type { RangeBand } from "./range";
-import { conditionsOf, INCAP } from "./turn";
+import { conditionsOf, INCAP } from "./turn/held";
 
 /** How a d20 is rolled; "" for a single die. */
 export type RollMode = "adv" | "dis" | "";

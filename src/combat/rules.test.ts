@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { CharacterRecord } from "../character/types";
 import type { BoardCombat, CombatRow } from "../core/board/types";
 import { mini, option } from "./combat.fixture";
-import { type Option, STANDARD } from "./options";
+import type { Option } from "./options";
 import {
   attackExpr,
   creatureFor,
@@ -25,6 +25,7 @@ import {
   sheetSpend,
   turnFor,
 } from "./rules";
+import { STANDARD } from "./standard";
 import { newTurn } from "./turn";
 
 const hero = (given: object = {}) =>
