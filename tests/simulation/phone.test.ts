@@ -76,6 +76,11 @@ function sitDown() {
       await clock.pass(0);
     },
     withdraw: () => phone.withdraw(),
+    open: (id: string) => {
+      const other = { ...structuredClone(ch), id };
+      phone.open(other);
+      return other;
+    },
     /** Uses the slot; answers the request's id. */
     cast: async () => {
       phone.act(options[0] as never, [], null, 1);
@@ -160,5 +165,22 @@ test("a prompt that comes again gets the same answer, also after a reload", asyn
   expect([t.heard(), t.spent()]).toEqual([["react:ans", "react:ans"], 0]);
   t.say(accepted("react:1"));
   t.say(accepted("react:1", "applied"));
+  expect(t.spent()).toBe(1);
+});
+
+test("a reaction is its character's alone", async () => {
+  const t = sitDown();
+  const ask = { t: "react:ask", trigger: "hit", from: "g1", options: ["s:shield"], waitMs: 9000 };
+  t.say({ ...ask, id: "react:1" });
+  await t.pass(0);
+  await t.deal();
+  t.say({ ...ask, id: "react:2" });
+  t.heard();
+  const rook = t.open("Rook");
+  await t.deal(); // nothing is up
+  t.say(accepted("react:1"));
+  expect([t.heard(), t.spent(), rook.slots[0]]).toEqual([[], 0, 0]);
+  t.open("Tam");
+  t.say(accepted("react:1")); // as the DM's window says again to whoever comes
   expect(t.spent()).toBe(1);
 });

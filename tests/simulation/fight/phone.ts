@@ -45,6 +45,7 @@ export interface Phone {
   isWaiting: () => boolean; // something is unanswered
   retry: () => void; // what was given up
   withdraw: () => void; // the newest unanswered request
+  open: (ch: CharacterRecord) => void; // another character of the device
   deal: () => boolean; // presses something on the card that is up, as some player might; false without one
 }
 
@@ -58,7 +59,9 @@ const GIVEN = [
 /** The app around the fight. `app` comes with each page. */
 const openPlayer = await bundle<Player>("tests/simulation/fight/player.ts", GIVEN, {
   "player/app/app": `
-    export const { char, board, bus, onBus, onBoard, onChar } = app;
+    export let { char } = app;
+    export const { board, bus, onBus, onBoard, onChar } = app;
+    app.become = (other) => { char = other; };
     export const storeCapabilities = () => ({ board: true });`,
   "player/app/save": "export const { markDirty } = app; export const noteDeath = () => {};",
   "player/app/sheets":
@@ -100,6 +103,7 @@ export function openPhone(w: PhoneWorld): Phone {
     w.save(char);
   };
   const [busNews, boardNews] = [new Set<MessageHandler>(), new Set<(dirty: unknown, msg: BusMessage) => void>()];
+  const charNews = new Set<() => void>();
   const rolls = (res: { total: number; rolls: number[]; expr: string }, kind: string, note: string, more: object) =>
     bus.send({
       ...{
@@ -122,7 +126,8 @@ export function openPhone(w: PhoneWorld): Phone {
     options,
     onBus: listenTo(busNews),
     onBoard: listenTo(boardNews),
-    onChar: () => {},
+    onChar: listenTo(charNews),
+    become: (_: CharacterRecord) => {},
     markDirty,
     report: rolls,
     rest: (kind: "long") => bus.send({ t: "rest:taken", id: `rest:${now().toString(36)}`, charId, kind }),
@@ -264,6 +269,10 @@ export function openPhone(w: PhoneWorld): Phone {
     withdraw: () => {
       const one = player.requests.findLast((asked) => player.isUnanswered(asked) && !asked.cancelling);
       if (one) player.withdraw(one);
+    },
+    open: (ch) => {
+      app.become(ch.id === charId ? char : ch);
+      for (const fn of charNews) fn();
     },
     deal,
   };
