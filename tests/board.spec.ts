@@ -7,7 +7,7 @@ import type { AreaTemplate } from "../src/player/spells/cast";
 import type { TableProbe } from "../src/player/table/mount";
 import { expect, type Open, test } from "./page";
 import type { BoardKit } from "./pages/board";
-import { BOARD, type Dm, heroOf, playAtTable, sitAsDm } from "./phones";
+import { type Dm, heroOf, playAtTable, sitAsDm } from "./phones";
 import type { Table } from "./table";
 import { type Fingers, fingersOn, type Point } from "./touch";
 
@@ -18,14 +18,25 @@ const token = (id: string, gx: number, gy: number, more: Partial<Mini> = {}): Mi
   return { id, name: id, cells: 1, color: "#d9857b", gx, gy, ...more };
 };
 
+let rev = 0; // of the fight: a table outlives a flow
+
 /** A phone at the table with its Table tab open, and the DM who has laid out the board. */
 async function sitDown(open: Open, table: Table, dm: Dm, board: (id: string) => Partial<BoardState> = () => ({})) {
   const hero = heroOf("Mirel", [["Wizard", 5]]);
-  const phone = await playAtTable(open, table, hero, { at: BOARD, expects: [/403 for .*api\/bus/, /server refused/] });
+  const phone = await playAtTable(open, table, hero, {
+    at: "/board.html",
+    expects: [/403 for .*api\/bus/, /server refused/],
+  });
   const { page, id } = phone;
-  await dm.say({ t: "state:full", s: { ...defaultState(), ...board(id) } });
+  const { minis = [], combat = null } = board(id);
+  await dm.say({ t: "state:full", s: defaultState() });
+  // It keeps what earlier flows put there, as this DM has not read that.
+  await dm.say({ t: "mini:clear" });
+  await dm.say({ t: "fx:clear" });
+  for (const mini of minis) await dm.say({ t: "mini:add", mini });
+  await dm.say({ t: "combat:set", combat: combat && { ...combat, rev: ++rev }, rev });
   await page.getByRole("tab", { name: "Table" }).tap();
-  await page.waitForFunction((count) => __jwp.table?.minis().length === count, board(id).minis?.length ?? 0);
+  await page.waitForFunction((count) => __jwp.table?.minis().length === count, minis.length);
   const fingers = await fingersOn(page);
   /** Where a square's centre is on the screen. */
   const at = (gx: number, gy: number): Promise<Point> =>
@@ -50,7 +61,7 @@ function turnOf(charId: string): BoardCombat {
   const miniId = `pc:${charId}`;
   const used = { action: 1, bonus: 1, extra: 0, attacks: 0, perAction: 1, interact: 1, slotSpell: false, laMax: 0 };
   const turn = { miniId, ...used, move: { speed: 30, used: 0, dash: 0 }, flags: {} };
-  return { active: true, round: 1, turnIdx: 0, order: [{ miniId, name: "Mirel", init: 9 }], turn, rev: 1 };
+  return { active: true, round: 1, turnIdx: 0, order: [{ miniId, name: "Mirel", init: 9 }], turn, rev: ++rev };
 }
 
 const toast = (page: Page) => page.locator("#toast");
@@ -125,7 +136,7 @@ test("a token follows the finger, the table hears of few squares and of the last
   await expect.poll(() => whereIs("wolf")).toEqual({ gx: 25.5, gy: 12.5 });
   expect(await whereIs("bear")).toEqual({ gx: 22, gy: 16 });
 
-  // A fight begins under the finger: the token stays where the table has it.
+  // A fight begins under the finger: the token is where the table has it.
   table.intercept(null);
   const from = await at(25.5, 12.5);
   await fingers.touch(from);
@@ -133,11 +144,11 @@ test("a token follows the finger, the table hears of few squares and of the last
   await dm.say({ t: "combat:set", combat: { ...turnOf(id), order: [{ miniId: "wolf", name: "Wolf", init: 3 }] } });
   await page.locator("body.in-fight").waitFor();
   const sent = heard("mini:move").length;
-  const known = heard("mini:move").findLast((msg) => "id" in msg && msg.id === "wolf");
   await fingers.touch({ x: from.x - 90, y: from.y });
   await fingers.touch();
+  const atTable = () => table.board.minis.find((mini) => mini.id === "wolf");
+  await expect.poll(async () => ({ ...atTable(), ...(await whereIs("wolf")) })).toEqual(atTable());
   const wolf = await whereIs("wolf");
-  expect(known).toMatchObject({ ...wolf });
   await drag(fingers, await at(wolf!.gx, wolf!.gy), await at(wolf!.gx + 3, wolf!.gy), 6);
   await expect(toast(page)).toHaveText("Use Move on your turn - in a fight a token moves by Move");
   expect(await whereIs("wolf")).toEqual(wolf);
@@ -164,8 +175,8 @@ test("two fingers hold the map between them, and are never a tap", async ({ open
   await fingers.touch(a, b);
   const far = { x: b.x + (b.x - a.x), y: b.y };
   for (let i = 1; i <= 8; i++) await fingers.touch(a, { x: b.x + ((far.x - b.x) * i) / 8, y: b.y });
+  await expect.poll(async () => (await geo()).cell / before.cell).toBeCloseTo(2, 3);
   const zoomed = await geo();
-  expect(zoomed.cell / before.cell).toBeCloseTo(2, 3);
   for (const [i, place] of (await under({ x: a.x, y: a.y - top })).entries()) expect(place).toBeCloseTo(held[i]!, 3);
   // One finger stays, and goes on pulling the map from where it is.
   await fingers.touch(a);
@@ -261,6 +272,7 @@ test("an area is steered and placed, and leaves with the concentration, also aft
   await expect(bar).toContainText("A 20-foot cube. Drag to move.");
   await drag(fingers, await at(19, 10), await at(22, 13), 5, 20);
   await expect(bar).toContainText("Covers 1 creature.");
+  // At once: a browser may take a tap after a swift drag for the end of a fling.
   await bar.getByRole("button", { name: "Place" }).tap();
   await expect(bar).toBeHidden();
   await expect.poll(() => heard("fx:add")).toHaveLength(1);
@@ -270,9 +282,10 @@ test("an area is steered and placed, and leaves with the concentration, also aft
   await expect(bar).toContainText("Web —");
   await expect(page.locator("#charName")).not.toHaveClass(/dirty/);
 
+  const hellos = heard("hello").length;
   await page.reload();
-  await page.waitForFunction(() => globalThis.__jwp?.char);
-  await page.waitForTimeout(2500); // the rest of the app has loaded
+  await expect.poll(() => heard("hello").length).toBeGreaterThan(hellos); // it says so when all is there to listen
+  await page.waitForFunction(() => kit.board.fx.length === 1);
   await page.evaluate(() => kit.concentrate(undefined));
   await expect.poll(() => heard("fx:del")).toHaveLength(1);
 });

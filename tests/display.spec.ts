@@ -250,17 +250,11 @@ test("keeps the recording badge when an older answer says that nothing is record
   await expect(page.locator("#ccRecBadge")).toBeHidden();
 });
 
-test("shows the world map, and asks again for one that did not load", async ({ open }) => {
-  const page = await display(open, {}, { expects: [...NO_TABLE, /worldmap/, /world map unavailable/] });
+test("shows the world map, and asks again for one that did not load", async ({ open, table }) => {
+  const page = await open(`/table.html?key=${table.dmKey}`, { expects: [/worldmap/, /world map unavailable/] });
+  await page.request.post("/api/worldmap", { data: { v: 1 } });
   let isThere = false;
-  await page.route(/worldmap[^/]*\.js/, (route) =>
-    isThere
-      ? route.fulfill({
-          contentType: "text/javascript",
-          body: "export const initWorldMapTable = (el) => { el.textContent = 'Here be dragons'; return { refresh() {} }; };",
-        })
-      : route.abort(),
-  );
+  await page.route(/worldmap[^/]*\.js/, (route) => (isThere ? route.continue() : route.abort()));
   const failed = page.waitForEvent("console", (said) => said.text().includes("world map unavailable"));
   await say(page, { t: "tableshow", v: "world" });
   await failed;
@@ -268,7 +262,7 @@ test("shows the world map, and asks again for one that did not load", async ({ o
   await say(page, { t: "tableshow", v: "board" });
   await expect(page.locator("#worldTable")).toBeHidden();
   await say(page, { t: "tableshow", v: "world" });
-  await expect(page.getByText("Here be dragons")).toBeVisible();
+  await expect(page.getByText("The world map has not been revealed yet")).toBeVisible();
 });
 
 test("begins a map's video anew without a dark frame", async ({ open, table }) => {

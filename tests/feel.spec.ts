@@ -72,6 +72,7 @@ test("a throw takes its time, longer for a natural 20, and a tap cuts it short",
 
 test("a device that falters still shows the dice fly", async ({ open }) => {
   const page = await open("/feel.html", withPrefs({ ...QUIET, haptics: false }));
+  await page.evaluate(() => (globalThis as Probe).kit.loadTray());
   await page.clock.pauseAt(10_000);
   await play(page, "late", { expr: "1d6", rolls: [3] });
   await page.clock.runFor(20);

@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import type { Page } from "@playwright/test";
 import type { ItemRow } from "../src/catalogue/rows";
 import type { InventoryEntry } from "../src/character/types";
-import { snapshot } from "../src/player/pack/inventory";
+import { snapshot } from "../src/rules/tables/items";
 import { dice, expect, test } from "./page";
 import { heroOf, openCharacter, playAtTable, sitAsDm } from "./phones";
 
@@ -33,12 +33,12 @@ test("a purse pays with what it has, trades up, and is the same after a reload",
   const { page } = await playAtTable(open, table, hero);
   await openTab(page, "Pack");
   await tap(page, "Spend");
-  await page.getByLabel("GP").fill("2.5");
+  await page.getByRole("spinbutton", { name: "GP" }).fill("2.5");
   await tap(page, "Take from purse");
   await expect(toast(page)).toHaveText(
     "whole coins only in GP - use the smaller coin for the rest; nothing was changed",
   );
-  await page.getByLabel("GP").fill("5");
+  await page.getByRole("spinbutton", { name: "GP" }).fill("5");
   await tap(page, "Take from purse");
   await expect(page.getByRole("dialog")).toContainText(
     "You have too few GP. Pay 5 gp from your purse instead: you hand over 1 gp, 40 sp.",
@@ -153,7 +153,7 @@ test("players give things away whole or not at all, and coins from whatever the 
 
   await tap(page, "Give");
   await to.selectOption({ label: "Cleo" });
-  await page.getByLabel("GP").fill("4");
+  await page.getByRole("spinbutton", { name: "GP" }).fill("4");
   await give();
   await tap(page, "Give it, with change");
   await expect(taker.page.locator(".arrival").last()).toHaveText("Ana gave you 4 gp");
@@ -208,7 +208,7 @@ test("things are found, bought and typed in; nobody pays for what has no room", 
   const buy = async (what: string) => {
     await tap(page, "+ From the item list");
     await page.getByPlaceholder("search items…").fill(what.slice(0, 5));
-    const switched = page.getByLabel(/^Pay from my purse/);
+    const switched = page.getByRole("dialog").getByLabel(/^Pay from my purse/);
     if (!(await switched.isChecked())) await switched.tap();
     await page
       .getByRole("button", { name: `Add ${what}`, exact: true })

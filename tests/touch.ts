@@ -17,11 +17,14 @@ export interface Fingers {
 
 export async function fingersOn(page: Page): Promise<Fingers> {
   const devtools = await page.context().newCDPSession(page);
-  let down = 0;
+  let down: (Point & { id: number })[] = [];
   const touch = async (...points: Point[]) => {
-    const touchPoints = points.map((point, id) => ({ ...point, id }));
-    const type = !points.length ? "touchEnd" : points.length > down ? "touchStart" : "touchMove"; // fingers left out lift
-    down = points.length;
+    const before = down;
+    down = points.map((point, id) => ({ ...point, id }));
+    const lifted = before.slice(points.length);
+    const [type, touchPoints] = lifted.length
+      ? (["touchEnd", points.length ? lifted : []] as const)
+      : ([points.length > before.length ? "touchStart" : "touchMove", down] as const);
     await devtools.send("Input.dispatchTouchEvent", { type, touchPoints });
   };
   const pull = async ([first, ...rest]: Point[], pauseMs = 0) => {

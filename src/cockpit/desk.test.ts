@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { assemble } from "../../tools/data/files";
 import type { CharacterRecord } from "../character/types";
 import { defaultState } from "../core/board/state";
-import type { Bus, BusMessage, MessageHandler, MessageOf } from "../core/bus/types";
+import type { Bus, BusMessage, MessageHandler, MessageOf, SendErrorHandler } from "../core/bus/types";
 import { scores } from "../rules/sheet.fixture";
 import { createDesk } from "./desk";
 import type { Sheets } from "./sheets";
@@ -28,9 +28,14 @@ function sit(isRead = true) {
   const timers: { at: number; fn: () => void }[] = [];
   let now = 1_000_000;
   let handle: MessageHandler = () => {};
+  let fail: SendErrorHandler = () => {};
   const bus = {
     role: "dm",
-    joined: () => false,
+    joined: () => true,
+    onBridgeError: (fn: SendErrorHandler) => {
+      fail = fn;
+      return () => {};
+    },
     onLinkChange: () => () => {},
     onReconnect: () => () => {},
     on: (fn: MessageHandler) => {
@@ -107,6 +112,7 @@ function sit(isRead = true) {
     desk,
     wait,
     dice: (...more: number[]) => void faces.push(...more),
+    fail: (msg: BusMessage, why: string) => fail(msg.t, why, msg),
     hear: (msg: BusMessage) => handle(msg, { local: false, remote: true }),
     /** What went out of these types since the last call. */
     said: <T extends BusMessage["t"]>(...types: T[]) =>
@@ -135,7 +141,7 @@ function sit(isRead = true) {
 async function fight(first: string, isRead = true) {
   const t = sit(isRead);
   t.desk.start();
-  await t.wait(3000);
+  await t.wait(6000);
   const order = ["pc:Tam", "goblin", "lich"].map((miniId) => ({ miniId, init: miniId === first ? 20 : 5 }));
   expect(t.desk.commit(startFight(order, t.desk.scene(), 0))).toBe("");
   t.said();
@@ -154,6 +160,8 @@ test("what needs the DM's word waits for it, unpaid; a request that comes again 
   const [waiting] = t.desk.pending();
   expect(waiting!.needs).toMatchObject([{ what: "resisted", from: "dm" }]);
   expect([t.said("act:res"), t.desk.board.combat!.turn!.action]).toEqual([[], 1]);
+  t.hear({ t: "act:cancel", id: asked.id, charId: "Mira" }); // it is not hers
+  expect(t.desk.pending()).toHaveLength(1);
   t.desk.refuse(asked.id, "it is undead");
   const refused = { id: asked.id, state: "refused", reason: "it is undead" };
   expect([t.said("act:res"), t.desk.board.combat!.turn!.action]).toMatchObject([[refused], 1]);
@@ -179,7 +187,7 @@ test("what needs the DM's word waits for it, unpaid; a request that comes again 
 test("nothing is judged before every sheet was read", async () => {
   const t = sit(false);
   t.desk.start();
-  await t.wait(3000);
+  await t.wait(6000);
   t.request("w:0", { targets: ["goblin"], ...strike });
   expect(t.said("act:res")).toEqual([]);
   t.settle();
@@ -222,4 +230,37 @@ test("a hit is told until it is taken, a reaction has its time, and lost concent
   expect(t.desk.answerFor(ask!.id, null)).toBe("");
   expect(t.said("roll:ask-cancel", "mini:update")).toMatchObject([{ conc: false }, { why: "rolled" }]);
   expect(t.desk.answerFor(ask!.id, 20)).toBe("that is over already");
+});
+
+test("whatever was dragged goes back to where it was taken up", async () => {
+  const t = await fight("goblin");
+  const move = (gx: number) => ({ t: "mini:move" as const, id: "lich", gx, gy: 0.5 });
+  expect([t.desk.drag(move(4.5)), t.desk.drag(move(6.5))]).toEqual(["", ""]);
+  t.desk.commit({ text: "The lich moves.", board: [move(7.5)] });
+  expect([t.said("mini:move").map(({ gx }) => gx), t.desk.undo(), t.desk.board.minis[2]!.gx]).toEqual([
+    [4.5, 6.5, 7.5],
+    "",
+    2.5,
+  ]);
+});
+
+test("what got lost on the way to the table is sent again, and what it refused is not", async () => {
+  const t = await fight("goblin");
+  const before = structuredClone(t.desk.board);
+  const mini = { id: "g2", name: "g2", cells: 1 as const, color: "#888888", gx: 5.5, gy: 0.5, tag: 2 };
+  t.desk.commit({
+    text: "One more, and hurt.",
+    board: [
+      { t: "mini:add", mini },
+      { t: "mini:update", id: "goblin", hp: 3 },
+    ],
+  });
+  const [added, hurt] = t.said("mini:add", "mini:update");
+  t.fail(added!, "the board is full: 200 tokens are the most");
+  t.fail(hurt!, "the table could not be reached");
+  await t.wait(1500);
+  expect(t.said("state:req")).toHaveLength(1);
+  t.hear({ t: "state:full", s: before });
+  expect(t.said("mini:add", "mini:update")).toMatchObject([{ id: "goblin", hp: 3 }]);
+  expect(t.desk.board.minis.map(({ id, hp }) => `${id} ${hp}`)).toEqual(["pc:Tam 32", "goblin 3", "lich 100"]);
 });

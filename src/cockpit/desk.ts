@@ -9,7 +9,7 @@ import { BOARD_TYPES, isRequestId } from "../core/bus/messages";
 import type { SessionSection } from "../core/bus/session";
 import type { BoardMessage, Bus, BusMessage, MessageMeta } from "../core/bus/types";
 import { newId } from "../core/geo";
-import { createKeeper, ELSEWHERE } from "./desk/keeper";
+import { createKeeper, type DragMessage, ELSEWHERE } from "./desk/keeper";
 import { createLeadership, type Leadership } from "./desk/lead";
 import { createPhones } from "./desk/phones";
 import { beginCreature, dismiss, fill, needs } from "./judge";
@@ -42,6 +42,7 @@ export interface Desk {
   leads: () => boolean; // this window decides; another one shows the same
   touch: () => void; // the DM uses this window: it leads as soon as the other one has handed over
   start: () => void; // says "hello", and sends this board when nobody has one after 400 ms
+  drag: (msg: DragMessage) => string; // moves something in the DM's hand, up to 10 times a second; `commit` lays it down
   commit: (deed: Deed) => string; // writes it down, saves that, and only then sends it: the one way to change anything
   /** Has a creature of the DM do something. */
   use: (o: { by: string; opt: Option; targets: readonly string[]; area: AreaPose | null }) => string;
@@ -61,6 +62,9 @@ const SURE_MS = 5000;
 
 const TICK_MS = 1000;
 
+/** Why a change may come to the table yet. Any other reason is a refusal. */
+const PASSING = /^the table (?:could not be reached|stopped answering|did not accept it)/;
+
 const GONE = "that is over already";
 
 const CHANGES: ReadonlySet<string> = new Set([...BOARD_TYPES, "state:full"]);
@@ -75,6 +79,7 @@ export function createDesk(o: DeskOptions): Desk {
   let lostAt: number | null = null; // when the link broke
   const stops: (() => void)[] = [];
   let stopTicking = () => {};
+  let stopAsking = () => {};
 
   const leads = () => lead.leads();
   /** Whether all is there that a decision stands on. */
@@ -149,6 +154,14 @@ export function createDesk(o: DeskOptions): Desk {
     else phones.answer(msg);
   }
 
+  /** A change did not come to the table. Its board tells what it has, and what got lost is then sent again. */
+  function failed(why: string, msg: BusMessage): void {
+    if (!isChange(msg) || msg.t === "state:full" || !bus.joined()) return;
+    if (!PASSING.test(why)) keeper.forget(msg);
+    stopAsking();
+    stopAsking = o.after(TICK_MS, () => bus.send({ t: "state:req", from: "dm" }));
+  }
+
   function start(): void {
     stops.push(
       bus.on(listen),
@@ -165,6 +178,7 @@ export function createDesk(o: DeskOptions): Desk {
       bus.onLinkChange((state) => {
         if (state === "lost") lostAt ??= now();
       }),
+      bus.onBridgeError((_, why, msg) => failed(why, msg)),
       bus.onReconnect(() => {
         bus.send({ t: "hello", role: "dm" });
         o.after(SURE_MS, () => {
@@ -231,6 +245,7 @@ export function createDesk(o: DeskOptions): Desk {
     leads,
     touch: lead.touch,
     start,
+    drag: keeper.drag,
     commit: (deed) => {
       const refused = commit(deed);
       if (refused) return refused;
@@ -287,6 +302,7 @@ export function createDesk(o: DeskOptions): Desk {
     stop: () => {
       lead.leave();
       stopTicking();
+      stopAsking();
       for (const stop of stops.splice(0)) stop();
     },
   };

@@ -4,16 +4,15 @@
 import type { CharacterRecord } from "../character/types";
 import type { BoardCombat, ConditionEntry, Mini, PcUse, Turn } from "../core/board/types";
 import type { ActResult, ActRoll, AimRing } from "../core/bus/types";
-import { type DamageDice, parseDiceExpr } from "../core/dice";
-import { asText } from "../core/geo";
+import { parseDiceExpr } from "../core/dice";
+import type { DamageDice } from "../core/dice/upcast";
+import { atZero } from "./down";
 import { riderText } from "./effects";
 import type { ScriptKey } from "./features";
-import { flatValue, listOf, type Option, type OptionSlot, signed } from "./options";
+import { diceText, listOf, type Option, type OptionSlot, signed } from "./options";
 import type { AreaSpec, RangeSpec } from "./range";
-import { atZero, type DownState, myTurn } from "./rules/standing";
+import { myTurn } from "./seat";
 import { type CreatureState, canUse, conditionsOf, copyOf, NO_FIRST, type UseCheck, type UseCost } from "./turn";
-
-export { currentRow, type DownState, downOf, isCharacterRow, myTurn } from "./rules/standing";
 
 /** The groups of options on the Fight tab. Free options stand with the actions, free moves in a group of their own. */
 export type SlotGroup = OptionSlot | "move";
@@ -156,12 +155,6 @@ export function rangeText(range: RangeSpec | null | undefined): string {
   return area?.ft ? `self (${area.ft}-ft ${area.shape || "area"})` : "self";
 }
 
-/** Dice as shown: flat damage as its value, never below 0; anything with dice as it is. */
-export function diceText(text: string | null | undefined): string {
-  const flat = flatValue(text);
-  return flat === null ? asText(text) : `${Math.max(0, flat)}`;
-}
-
 /** The area that an option covers, or null. */
 export function areaOf(opt: Option | null | undefined): AreaSpec | null {
   return [opt?.area, opt?.range?.area].find((area) => area && area.ft > 0) ?? null;
@@ -246,31 +239,6 @@ export function downConds(conds: readonly ConditionEntry[] | null | undefined): 
   const held = conditionsOf({ conds: [...listOf(conds)] });
   const missing = (["unconscious", "prone"] as const).filter((id) => !held.some((entry) => entry.id === id));
   return [...listOf(conds), ...missing.map((id): ConditionEntry => ({ id, rounds: null, note: "0 HP", save: null }))];
-}
-
-/** The turn bar's words for a character that is down, and the same to be read aloud; null while the character is up. */
-export function downBarText(down: DownState | null, mine: boolean): { text: string; aria: string } | null {
-  if (!down) return null;
-  if (down.dead) return { text: "DEAD", aria: "You are dead" };
-  if (down.stable) {
-    return {
-      text: `STABLE (0 HP)${mine ? " · YOUR TURN: end it" : ""}`,
-      aria: `You are stable at 0 hit points - no more death saves${mine ? "; it is your turn, with nothing to do but end it" : ""}`,
-    };
-  }
-  return {
-    text: `DOWN (0 HP) · saves ${down.s}/3 · fails ${down.f}/3${mine ? " · YOUR TURN" : ""}`,
-    aria: `You are down at 0 hit points: ${down.s} death save successes, ${down.f} failures`,
-  };
-}
-
-/** What the character died of, as a sentence; "" while it lives. */
-export function deathCauseText(down: DownState | null): string {
-  if (!down?.dead) return "";
-  if (down.cause === "massive") {
-    return "Massive damage: the damage left after you dropped to 0 hit points reached your hit point maximum.";
-  }
-  return down.cause === "saves" || down.f === 3 ? "Three failed death saves." : "Exhaustion level 6.";
 }
 
 // ---------------------------------------------------------------- results

@@ -2,7 +2,10 @@
 // Loading this module reads the theme: never load it in a worker, and load it before a light theme is set.
 import { DIVERGING, ENEMY_RAMP, SEQUENTIAL, type SixColours } from "./palette/pigments";
 
+import { THEME_EVENT } from "./settings";
+
 export { alpha, lighten } from "./palette/colour";
+export * from "./palette/ground";
 export * from "./palette/pigments";
 
 /** The theme in force. Hex colours and font lists; an unset variable gives "". */
@@ -38,6 +41,8 @@ export function palette(): Palette {
 export function invalidatePalette(): void {
   current = null;
 }
+
+globalThis.document?.addEventListener?.(THEME_EVENT, invalidatePalette);
 
 function readTheme(): Palette {
   // The server and the tests load this module without a page, and so without a theme.
@@ -78,9 +83,6 @@ function readDark(): Palette {
   else delete root.dataset.theme;
   return theme;
 }
-
-/** A token without a usable colour of its own: the dark theme's first series colour, where no theme is loaded too. */
-export const DEFAULT_MINI_PIGMENT: string = BOARD_THEME.series[0] || "#DEE1E2";
 
 type Id = string | number | null | undefined;
 

@@ -23,7 +23,7 @@ async function loadBox(): Promise<Box> {
   return box;
 }
 
-const OPENING = 1500; // ms
+const OPENING = 4000; // ms, also on a slow phone
 
 if (globalThis.document) setTimeout(() => loadBox().catch(() => {}), OPENING); // the first roll tries again, and says so
 

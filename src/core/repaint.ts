@@ -23,7 +23,7 @@ export function painted(host: HTMLElement, draw: () => Drawn, waitsFor?: string)
       console.error("[paint] not drawn", failure);
       content = [hint(`This panel failed to render: ${failure instanceof Error ? failure.message : failure}`)];
     }
-    fill(host, content);
+    replacing(() => fill(host, content));
     carryOn?.();
   };
   paint();
@@ -33,7 +33,7 @@ export function painted(host: HTMLElement, draw: () => Drawn, waitsFor?: string)
 /** Changes what is inside an element, now, and lets the user go on as if nothing had been replaced. */
 export function undisturbed(host: HTMLElement, change: () => void): void {
   const carryOn = noteUse(host);
-  change();
+  replacing(change);
   carryOn?.();
 }
 
@@ -114,6 +114,8 @@ const CLICK_WITHIN = 80; // ms
 let pressed: Element | null = null; // until the press has become a click, or has not
 let letting: ReturnType<typeof setTimeout> | undefined;
 let isComposing = false; // a letter that takes several keys
+let isTabbing = false; // until the Tab key has moved the focus, which comes after the change of the field that is left
+let tabbed: ReturnType<typeof setTimeout> | undefined;
 let typing: Element | null = null; // a field whose text its listeners have not been told yet
 let carried: Element | null = null; // one that got such a text from its forerunner, so that the browser will not tell them
 
@@ -121,6 +123,7 @@ function isInUse({ host, waitsFor }: Place): boolean {
   if (!host) return false;
   const { activeElement } = document;
   if (pressed && host.contains(pressed)) return true; // its click would find another button
+  if (isTabbing) return true; // the next field must be there
   return host.contains(activeElement) && (isComposing || (!!waitsFor && activeElement?.matches(waitsFor) === true));
 }
 
@@ -130,6 +133,18 @@ function letGo(after: number): void {
     pressed = null;
     paintDue();
   }, after);
+}
+
+let isReplacing = false;
+
+/** Changes what is on the page. A browser tells of a field's half-typed text as it takes the field away, which nobody must hear. */
+function replacing(change: () => void): void {
+  isReplacing = true;
+  try {
+    change();
+  } finally {
+    isReplacing = false;
+  }
 }
 
 /** Hears of an event before anything on the page does. */
@@ -147,6 +162,15 @@ hear("click", () => {
   pressed = null; // what this click changes is drawn in its own frame
   letGo(0);
 });
+hear("keydown", ({ key }) => {
+  if (key !== "Tab") return;
+  clearTimeout(tabbed);
+  isTabbing = true;
+  tabbed = setTimeout(() => {
+    isTabbing = false;
+    paintDue();
+  });
+});
 hear("compositionstart", () => {
   isComposing = true;
 });
@@ -157,11 +181,13 @@ hear("compositionend", () => {
 hear("input", ({ target }) => {
   typing = target as Element;
 });
-hear("change", () => {
+hear("change", (event) => {
+  if (isReplacing) return event.stopImmediatePropagation();
   typing = null;
   carried = null;
 });
 hear("focusout", ({ target }) => {
+  if (isReplacing) return;
   if (target === carried) carried?.dispatchEvent(new Event("change", { bubbles: true }));
   if (asked.size) setTimeout(paintDue); // once another element has the focus
 });
@@ -206,22 +232,28 @@ function noteFocus(host: HTMLElement): (() => void) | null {
   return () => {
     if (at < 0 || held.isConnected) return;
     const after = [...host.querySelectorAll<HTMLElement>(CONTROLS)];
+    const same = after.filter((control) => nameOf(control) === name)[nth];
     // A control that switches something may be called otherwise now, but it stands where it stood. The last one may be gone.
-    const heir = after.filter((control) => nameOf(control) === name)[nth] ?? after[at] ?? after.at(-1);
+    const heir = same ?? after[at] ?? after.at(-1);
     heir?.focus({ preventScroll: true });
-    if (isTextField(heir)) text?.(heir);
+    text?.(isTextField(same) ? same : null);
   };
 }
 
-/** Notes the caret, and the text as long as nobody was told of it. */
-function noteText(field: TextField): (heir: TextField) => void {
+/** Notes the caret, and the text as long as nobody was told of it. Without an heir they are told now. */
+function noteText(field: TextField): (heir: TextField | null) => void {
   const { value, selectionStart, selectionEnd } = field;
   const isUntold = field === typing || field === carried;
   return (heir) => {
+    if (!heir) {
+      if (isUntold) field.dispatchEvent(new Event("change", { bubbles: true }));
+      return;
+    }
     if (isUntold && heir.value !== value) {
       heir.value = value;
       carried = heir;
     }
     if (selectionStart !== null) heir.setSelectionRange(selectionStart, selectionEnd);
+    else if (!isUntold) heir.select(); // a number field does not tell, and is selected whole when it is entered
   };
 }

@@ -1,6 +1,6 @@
 // What a device prefers, whoever plays on it: its look, its dice and their feedback. All apps of one origin share the
 // record. It is read from storage once a page; asking again costs nothing.
-import { invalidatePalette } from "../core/palette";
+import { THEME_EVENT } from "../core/settings";
 
 /** Stored whole under "jwp_prefs". A stored field that does not hold one of these values has its default. */
 export interface DevicePrefs {
@@ -119,10 +119,13 @@ function mark(name: string, value: string | null): boolean {
   return before !== value;
 }
 
+/** The palette is large and comes late: it hears of a new theme once it is there. */
+const tellTheme = () => document.dispatchEvent(new Event(THEME_EVENT));
+
 /** Gives the page its theme and text size. Call it before anything is drawn; later changes come by themselves. */
 export function applyPrefs(): void {
   const { theme, textSize } = prefs();
-  if (mark("data-theme", theme === "system" ? null : theme)) invalidatePalette();
+  if (mark("data-theme", theme === "system" ? null : theme)) tellTheme();
   mark("data-text", textSize === "normal" ? null : textSize);
   const bars = document.querySelector<HTMLMetaElement>('meta[name="theme-color"]');
   const ground = bars && getComputedStyle(document.documentElement).getPropertyValue("--qd-ground").trim();
@@ -133,7 +136,7 @@ const asks = (query: string) => globalThis.matchMedia?.(query);
 
 asks("(prefers-color-scheme: light)")?.addEventListener("change", () => {
   if (pref("theme") !== "system") return;
-  invalidatePalette();
+  tellTheme();
   applyPrefs();
 });
 

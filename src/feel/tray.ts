@@ -31,7 +31,7 @@ let scenes: Scenes | null = null;
 let loading: Promise<void> | null = null;
 
 /** Has the drawing of dice loaded. One that failed is tried again by the next throw, and nobody waits for it. */
-function load(): Promise<void> {
+export function loadTray(): Promise<void> {
   loading ??= loadLate(() => import("./tray/scene"), "stage").then(
     (loaded) => {
       scenes = loaded;
@@ -53,7 +53,7 @@ function whenIdle(work: () => void, delay: number): void {
 /** The first throw need not wait for its solids, nor for code that never ran. In small pieces, so that no press waits either. */
 async function prepareAll(): Promise<void> {
   if (!isWanted() || !canDraw()) return;
-  await load();
+  await loadTray();
   let delay = 0;
   for (const work of scenes?.REHEARSALS ?? []) {
     for (const sides of [20, 6, 8, 10, 12, 4] as const) {
@@ -71,7 +71,7 @@ async function prepareAll(): Promise<void> {
 }
 
 /** By then the first screen stands. */
-const OPENING = 1500; // ms
+const OPENING = 4000; // ms, also on a slow phone
 
 if (globalThis.document) setTimeout(prepareAll, OPENING);
 
@@ -114,7 +114,7 @@ export function play(res: ThrownRoll | null, kind: string): Promise<boolean> {
     openTray().hidden = false;
     document.body.classList.add("tray-on");
     feel("roll");
-    void load();
+    void loadTray();
     const frame = requestAnimationFrame(step);
     playing = { res, kind, dice, scene: null, isTapped: false, frame, resolve };
   });

@@ -4,7 +4,7 @@ import type { Hero } from "../../src/cockpit/types";
 import { newTurn } from "../../src/combat/turn";
 import type { Bus, BusMessage, MessageHandler, MessageOf, SendErrorHandler } from "../../src/core/bus/types";
 import { heroSheet } from "../heroes";
-import { firstTexts, openPhone, type Phone } from "./fight/phone";
+import { openPhone, type Phone } from "./fight/phone";
 import { chanceOf, makeClock } from "./time";
 
 const sheet = heroSheet({ mix: "Wizard 5" });
@@ -20,7 +20,7 @@ const hero = { ch, sheet, options } as unknown as Hero;
 /** A phone whose every word the test hears, and which it tells whatever it likes. */
 function sitDown() {
   const clock = makeClock();
-  const texts = new Map(firstTexts(ch));
+  const texts = new Map<string, string>();
   let told: BusMessage[] = [];
   let hear = new Set<MessageHandler>();
   let fail: SendErrorHandler = () => {};
@@ -102,7 +102,7 @@ function sitDown() {
       told = [];
       return all;
     },
-    spent: () => (JSON.parse(texts.get("phone")!).ch.slots as number[])[0],
+    spent: () => (JSON.parse(texts.get("phone") ?? '{"slots":[0]}').slots as number[])[0],
   };
 }
 

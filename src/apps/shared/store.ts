@@ -1,3 +1,4 @@
+import { database } from "../../core/database";
 import type { Outcome } from "../../core/outcome";
 import type { SpaceId } from "../../core/settings";
 
@@ -59,72 +60,16 @@ function fallbackPlace(prefix: string): Place {
 
 // ---------------------------------------------------------------- the database
 
-const answerOf = <Value>(request: IDBRequest<Value>) =>
-  new Promise<Value>((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-  });
-
-function openDatabase(name: string): Promise<IDBDatabase> {
-  return new Promise((resolve, reject) => {
-    const request = indexedDB.open(name, 1);
-    request.onupgradeneeded = () => request.result.createObjectStore(TABLE);
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-    request.onblocked = () => reject(new Error("blocked"));
-  });
-}
-
-/** Runs `work` in a transaction of its own; done when that is complete. */
-function transact<Value>(
-  database: IDBDatabase,
-  mode: IDBTransactionMode,
-  work: (table: IDBObjectStore) => Promise<Value>,
-): Promise<Value> {
-  return new Promise((resolve, reject) => {
-    const transaction = database.transaction(TABLE, mode);
-    const result = work(transaction.objectStore(TABLE));
-    result.catch(reject);
-    transaction.oncomplete = () => resolve(result);
-    transaction.onabort = () => reject(transaction.error ?? new Error("storage refused"));
-  });
-}
-
 async function databasePlace(name: string): Promise<Place> {
-  let database = await openDatabase(name);
-  let isLost = false;
-  const watch = () => {
-    isLost = false;
-    // The system may close the connection while the app sleeps; another window may want to delete the database.
-    database.onclose = () => {
-      isLost = true;
-    };
-    database.onversionchange = () => {
-      isLost = true;
-      database.close();
-    };
+  const onStore = database(name, 1, (db) => db.createObjectStore(TABLE));
+  const place: Place = {
+    get: (key) => onStore(TABLE, "readonly", (table) => table.get(key)),
+    set: (key, value) => onStore(TABLE, "readwrite", (table) => table.put(value, key)),
+    del: (key) => onStore(TABLE, "readwrite", (table) => table.delete(key)),
+    keys: async () => (await onStore(TABLE, "readonly", (table) => table.getAllKeys())).map(String),
   };
-  watch();
-
-  const run = async <Value>(mode: IDBTransactionMode, work: (table: IDBObjectStore) => Promise<Value>) => {
-    try {
-      return await transact(database, mode, work);
-    } catch (failure) {
-      // A connection that died may say so only later.
-      if (!isLost && !["InvalidStateError", "UnknownError"].includes(`${(failure as Error | null)?.name}`))
-        throw failure;
-      database = await openDatabase(name);
-      watch();
-      return transact(database, mode, work);
-    }
-  };
-
-  return {
-    get: (key) => run("readonly", (table) => answerOf(table.get(key))),
-    set: (key, value) => run("readwrite", (table) => answerOf(table.put(value, key))),
-    del: (key) => run("readwrite", (table) => answerOf(table.delete(key))),
-    keys: async () => (await run("readonly", (table) => answerOf(table.getAllKeys()))).map(String),
-  };
+  await place.keys(); // a database that is refused says so now
+  return place;
 }
 
 /** Moves what was kept while the database was refused into it, but never over what it holds itself. */

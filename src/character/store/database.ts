@@ -1,4 +1,5 @@
 // This device's database of characters and content packs, which every app of the suite on this origin shares.
+import { database } from "../../core/database";
 import { fail, mb, type StoreRefusal, storeErrorText } from "./result";
 
 const NAME = "kestrelon-player";
@@ -8,77 +9,16 @@ const VERSION = 2;
 export type Shelf = "characters" | "packs";
 const SHELVES: readonly Shelf[] = ["characters", "packs"];
 
-const BLOCKED = "another tab is holding an older version of the store open";
-
-let connection: Promise<IDBDatabase> | null = null;
-let isBlocked = false; // an opening that waits for another tab holds up every later one, without a word
-
-function connect(): Promise<IDBDatabase> {
-  return new Promise((resolve, reject) => {
-    if (!globalThis.indexedDB) throw new Error("this browser has no IndexedDB");
-    if (isBlocked) throw new Error(BLOCKED);
-    const request = indexedDB.open(NAME, VERSION);
-    request.onupgradeneeded = () => {
-      for (const shelf of SHELVES)
-        if (!request.result.objectStoreNames.contains(shelf))
-          request.result.createObjectStore(shelf, { keyPath: "id" });
-    };
-    request.onblocked = () => {
-      isBlocked = true;
-      reject(new Error(BLOCKED));
-    };
-    request.onerror = () => {
-      isBlocked = false;
-      reject(request.error ?? new Error("IndexedDB refused to open"));
-    };
-    request.onsuccess = () => {
-      const db = request.result;
-      db.onversionchange = () => {
-        db.close();
-        connection = null;
-      };
-      db.onclose = () => {
-        connection = null;
-      };
-      if (isBlocked) db.close(); // nobody waits for it any more; the next operation opens anew
-      isBlocked = false;
-      resolve(db);
-    };
-  });
-}
-
-function open(): Promise<IDBDatabase> {
-  const opening = connection ?? connect();
-  connection = opening;
-  opening.catch(() => {
-    if (connection === opening) connection = null;
-  });
-  return opening;
-}
-
-/** What an operation meets when its connection has died: before it starts, and under way. */
-const DIED = ["InvalidStateError", "UnknownError"];
+const onStore = database(NAME, VERSION, (db) => {
+  for (const shelf of SHELVES) if (!db.objectStoreNames.contains(shelf)) db.createObjectStore(shelf, { keyPath: "id" });
+});
 
 /** Works in a transaction of its own. Resolves once that is committed; rejects with nothing written. */
-export async function onShelf<Result>(
+export const onShelf: <Result>(
   shelf: Shelf,
   mode: "readonly" | "readwrite",
   ask: (store: IDBObjectStore) => { readonly result: Result }, // a request, or several read as one at the end
-): Promise<Result> {
-  const work = async () => {
-    const transaction = (await open()).transaction(shelf, mode);
-    return new Promise<Result>((resolve, reject) => {
-      const request = ask(transaction.objectStore(shelf));
-      transaction.oncomplete = () => resolve(request.result);
-      transaction.onabort = () => reject(transaction.error ?? new Error("transaction aborted"));
-    });
-  };
-  return work().catch((failure) => {
-    if (!DIED.includes(failure?.name)) throw failure;
-    connection = null; // a phone that puts the browser to sleep ends it unannounced: open another, once
-    return work();
-  });
-}
+) => Promise<Result> = onStore;
 
 // ---------------------------------------------------------------- how it went
 

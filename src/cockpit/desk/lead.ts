@@ -3,7 +3,7 @@
 import { record } from "../../core/board/read";
 import type { DmHere, Lead, Ledger } from "../types";
 
-/** How often the window that leads says so, and after which silence it is gone, in ms. */
+/** How often every window says that it is there, and after which silence it is gone, in ms. */
 const BEAT_MS = 20_000;
 const GONE_MS = 50_000;
 
@@ -43,16 +43,20 @@ export function createLeadership(o: LeadOptions): Leadership {
   const began = now();
   let touched = 0;
   let wants = false;
-  let term = 0; // the newest that was heard of
+  let seen: Lead | null = null; // the newest that another window spoke of
   let checked = began;
   let said = 0; // when this window last said something of itself
   let doubts = 0; // until then another window may say that it leads
   let led = false;
 
-  const leads = () => {
+  /** Who leads: of two that began at once the one whose name comes first. */
+  const current = (): Lead | null => {
     const { lead } = ledger();
-    return lead?.win === win && lead.term >= term && now() >= doubts && o.isReady();
+    if (!lead || !seen) return lead ?? seen;
+    return seen.term > lead.term || (seen.term === lead.term && seen.win < lead.win) ? seen : lead;
   };
+
+  const leads = () => current()?.win === win && ledger().lead?.win === win && now() >= doubts && o.isReady();
 
   const say = (more: Partial<DmHere> = {}) => {
     said = now();
@@ -75,19 +79,20 @@ export function createLeadership(o: LeadOptions): Leadership {
   };
 
   const give = (to: string) => {
-    o.write({ win: to, term: Math.max(term, ledger().lead?.term ?? 0) + 1 });
+    o.write({ win: to, term: (current()?.term ?? 0) + 1 });
     led = false;
     handOver();
   };
 
   const take = () => {
-    o.write({ win, term: Math.max(term, ledger().lead?.term ?? 0) + 1 });
+    o.write({ win, term: (current()?.term ?? 0) + 1 });
     notice();
   };
 
   /** For how long whoever leads has to be silent until it counts as gone. */
   const patience = () => {
-    const { lead, steps, answers } = ledger();
+    const { steps, answers } = ledger();
+    const lead = current();
     if (!lead) return ASK_MS;
     const isKnown = others.has(lead.win);
     const last = Math.max(steps.at(-1)?.at ?? 0, answers.at(-1)?.at ?? 0);
@@ -107,8 +112,9 @@ export function createLeadership(o: LeadOptions): Leadership {
       if (typeof here.win !== "string" || here.win === win) return;
       const theirs = { touched: now() - (Number(here.idle) || 0), heard: now() };
       others.set(here.win, theirs);
-      const known = Number(here.lead?.term) || 0;
-      term = Math.max(term, known);
+      const { win: theirLead, term } = record(here.lead);
+      const known = typeof term === "number" ? term : 0;
+      if (typeof theirLead === "string" && known >= (seen?.term ?? 0)) seen = { win: theirLead, term: known };
       if (here.ledger) o.merge(here.ledger);
       if (theirs.touched > touched) wants = false;
       notice();
@@ -117,7 +123,7 @@ export function createLeadership(o: LeadOptions): Leadership {
         if (known < lead.term) handOver(); // it has not heard yet
       } else if (leads()) {
         if (here.wants && theirs.touched > touched) give(here.win);
-        else if (here.lead?.win !== here.win) say();
+        else if (theirLead !== here.win) say();
       }
     },
     greet: () => leads() && say(),
@@ -125,11 +131,9 @@ export function createLeadership(o: LeadOptions): Leadership {
       if (now() - checked > SLEPT_MS) doubts = now() + FIRST_MS;
       checked = now();
       notice();
-      if (leads()) {
-        if (now() - said >= BEAT_MS) say();
-        return;
-      }
-      const heard = others.get(ledger().lead?.win ?? "")?.heard ?? began;
+      if (now() - said >= BEAT_MS) say();
+      if (leads()) return;
+      const heard = others.get(current()?.win ?? "")?.heard ?? began;
       const isSilent = now() - heard > BEAT_MS + ASK_MS || heard === began;
       if ((wants || isSilent) && now() - said >= ASK_MS) say();
       if (now() - heard > patience() && now() >= doubts && o.isReady()) take();

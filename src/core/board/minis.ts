@@ -1,5 +1,5 @@
 // Tokens: what a token may carry, read from anything. Null means that nothing usable is left.
-import { DEFAULT_MINI_PIGMENT } from "../palette";
+import { DEFAULT_MINI_PIGMENT } from "../palette/ground";
 import { ABILS, CONDS } from "./limits";
 import {
   count,

@@ -1,6 +1,6 @@
 // The whole board, read from anything: storage, a file, a message. What is unusable is dropped, and nothing is shared with
 // the input.
-import { GRID_PIGMENTS } from "../palette";
+import { GRID_PIGMENTS } from "../palette/ground";
 import { readRevision, sanitizeCombat } from "./combat";
 import { sanitizeFog } from "./fog";
 import { AMB_KEYS, FX_MAX, FX_STYLE_IDS, LIGHT_KINDS, LIGHT_MAX, MINI_MAX, SCENES } from "./limits";

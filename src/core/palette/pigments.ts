@@ -225,9 +225,6 @@ export const MOTE_PIGMENT: Readonly<{ halo: string; core: string }> = {
 /** The flash that turns the scene to implosion. */
 export const IMPLOSION_BLOOM: Readonly<Glow> = { core: "#ffffff", mid: "#fffaf0", edge: "#fff5e6" };
 
-/** The four inks of the table's grid, in the order offered; the first is a new board's. */
-export const GRID_PIGMENTS: readonly [string, string, string, string] = ["#000000", "#ffffff", "#00e5ff", "#ffbf00"];
-
 /** Strokes of an aim. */
 export const AIM_PIGMENTS: Readonly<{
   ring: string; // reach or normal range

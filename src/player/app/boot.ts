@@ -7,12 +7,11 @@ import { drawing, ICONS, icon } from "../../core/icons";
 import { loadLate } from "../../core/late";
 import { unlockAudio } from "../../feel/feel";
 import { applyPrefs } from "../../feel/prefs";
-import { mountSuite } from "../../link/suite";
-import { askPlayerName, savedPlayerName, sendPlayerName } from "./about/name";
+import { mountSuite, notePlayerPage } from "../../link/suite";
 import { bus, char, listCharacters, MODE_KEY, onBoard, onBus, onChar, type PlayerBus, playerMode } from "./app";
 import { firstLoad } from "./boot/first";
 import { open, screens } from "./boot/later";
-import { followConcentration, grants, hearTable, noticeConditions, noticeFight } from "./boot/table";
+import { grants, hearTable, noticeConditions, noticeFight } from "./boot/table";
 import { renewRules } from "./derived";
 import { readKey, writeKey } from "./device";
 import { initDrawer } from "./drawer";
@@ -56,6 +55,7 @@ ICONS.caret = drawing('<path d="M6 9.5l6 6 6-6"/>');
 $("charSwitchIcon")?.append(icon("character"));
 $("charCaret")?.append(icon("caret"));
 mountSuite($("topbar"), "player");
+notePlayerPage(!globalThis.JW_JOIN_HREF && playerMode() === "hosted");
 
 followTopbarHeight();
 
@@ -77,6 +77,7 @@ hooks.switchTab = openTab;
 hooks.refreshHeader = refreshHeader;
 hooks.syncTopbar = syncTopbarHeight;
 hooks.openBuild = (step) => intoCharacter("openBuild", step);
+hooks.levelUp = () => intoCharacter("openLevelUp");
 hooks.characterDetails = () => intoCharacter("openCharacterDetails");
 hooks.contentPacks = () => open((s) => s.openContentPackSheet());
 hooks.loadCharacter = loadCharacter;
@@ -106,9 +107,14 @@ onChar((c, why) => {
 onBus(hearTable);
 bus.send({ t: "state:req" });
 if (playerMode() === "hosted") {
-  const name = savedPlayerName();
-  if (name) void sendPlayerName(name);
-  else askPlayerName();
+  loadLate(() => import("./about/name"), "askPlayerName").then(
+    ({ askPlayerName, savedPlayerName, sendPlayerName }) => {
+      const name = savedPlayerName();
+      if (name) void sendPlayerName(name);
+      else askPlayerName();
+    },
+    (failure) => console.error("[player] nobody was asked for a name", failure), // the next start asks
+  );
 }
 
 // ---------------------------------------------------------------- the first character
@@ -135,7 +141,6 @@ const joinIn = () =>
 const loadRest = () => {
   if (playerMode() === "hosted") {
     grants().catch(() => {}); // the first gift asks again
-    void followConcentration();
     void joinIn();
   }
   return screens().then(

@@ -1,7 +1,7 @@
 // The Feats step: where each feat comes from, and all that it asks the player for.
 import { ABIL_NAMES, findEntry, loadItems, SKILLS } from "../../catalogue/data";
 import type { FeatRow, RaceRow, SubraceRow } from "../../catalogue/rows";
-import type { CharacterRecord } from "../../character/types";
+import type { AbilityPick, CharacterRecord } from "../../character/types";
 import { button, card, el, h, hint } from "../../core/elements";
 import { type Choices, dropDown } from "../../core/fields";
 import { skillName, titleWords } from "../../rules/grants";
@@ -10,6 +10,7 @@ import { featArticle, pseudoFeat } from "../../rules/skillgrants";
 import { own } from "../../rules/tables";
 import { allToolNames, setFeatPool } from "../../rules/toolgrants";
 import type {
+  AbilityChoice,
   ChoiceRecord,
   FeatListEntry,
   FeatSkillsChoice,
@@ -21,18 +22,17 @@ import { rulesChanged } from "../app/derived";
 import { edit } from "../app/edit";
 import { toast } from "../app/sheets";
 import { choiceStep, prose } from "../play/frame";
+import { type FeatFilter, featPicker } from "./featpicker";
+import { featGrantPicker, featSpellPicker } from "./grantspells";
 import {
-  type FeatFilter,
   featAbilityChoices,
-  featPicker,
   isPicked,
   ownScore,
   pickedAbilities,
   pickOf,
   resilientMark,
   resilientWarn,
-} from "./featpicker";
-import { featGrantPicker, featSpellPicker } from "./grantspells";
+} from "./increases";
 import { addFeat, placeIncrease } from "./picks";
 import { chooseOptions } from "./startkit";
 
@@ -104,13 +104,26 @@ function choiceControls(s: Sheet, name: string): HTMLElement[] {
 function abilityControls(s: Sheet, name: string): HTMLElement[] {
   const choice = featAbilityChoices(s).find(({ source }) => source === `feat:${name}`);
   if (!choice) return [];
-  return [...choice.specs.entries()].flatMap(([at, spec]) => {
+  return increaseFields(s, name, choice, (at, pick) => {
+    edit((c) => placeIncrease(c, choice, new Map([[at, pick]])), s);
+  });
+}
+
+/** The fields of a feat's increase as it is placed now. `place` gets each new pick with its place among the increases. */
+export function increaseFields(
+  s: Sheet,
+  name: string,
+  { specs, picks }: AbilityChoice,
+  place: (at: number, pick: AbilityPick) => void,
+): HTMLElement[] {
+  return [...specs.entries()].flatMap(([at, spec]) => {
     if (!isPicked(spec) || !spec.from.length || !spec.count) return [];
-    const chosen = pickedAbilities(spec, choice.picks[at]);
-    const place = (picked: Parameters<typeof pickOf>[1]) =>
-      edit((c) => placeIncrease(c, choice, new Map([[at, pickOf(spec, picked)]])), s);
+    const chosen = pickedAbilities(spec, picks[at]);
     const warning = resilientWarn(s, name, chosen);
-    return [increaseRow(s, name, spec, chosen, place), ...(warning ? [el("p", "hint warn", warning)] : [])];
+    return [
+      increaseRow(s, name, spec, chosen, (picked) => place(at, pickOf(spec, picked))),
+      ...(warning ? [el("p", "hint warn", warning)] : []),
+    ];
   });
 }
 

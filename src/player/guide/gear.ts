@@ -136,7 +136,7 @@ function groupRow(
     return made;
   }
   const held = optionOf(source, group, at, picks);
-  const made = h("div", { class: "options", role: "group", "aria-label": `${source.label}, choice ${at + 1}` });
+  const made = h("div", { class: "learn", role: "group", "aria-label": `${source.label}, choice ${at + 1}` });
   for (const [letter, words] of options) {
     const choice = button(`(${letter.toLowerCase()}) ${words}`, () => {
       picks[`${source.key}:${at}`] = letter;

@@ -10,7 +10,7 @@ import type { AbilityChoice, AbilityChoiceSpec, PickedIncrease, Sheet } from "..
 import { edit, editAfter } from "../app/edit";
 import { confirmSheet, toast } from "../app/sheets";
 import { modText } from "../play/frame";
-import { isPicked, ownScore, pickedAbilities, pickOf, resilientMark } from "./featpicker";
+import { isPicked, ownScore, pickedAbilities, pickOf, resilientMark } from "./increases";
 import { placeIncrease } from "./picks";
 import { announceRolls, rollSix, type ScoreRoll } from "./scores/rolling";
 import {
@@ -67,9 +67,6 @@ export function abilityCard(s: Sheet): HTMLElement {
           el("dt", null, `${abil.toUpperCase()} ${ABIL_NAMES[abil]}`),
           el("dd", null, MEANT_FOR[abil]),
         ]),
-      ),
-      hint(
-        "The figure in brackets is the modifier: it is added to every d20 that you roll with that ability. 10 is average.",
       ),
     ]),
   );

@@ -184,6 +184,7 @@ function namePage(pane: HTMLElement, s: Sheet): void {
     placeholder: "what are they called?",
     autocapitalize: "words",
     autocomplete: "off",
+    class: "wide",
   });
   const suggest = button("Suggest", () => {
     name.value = suggestName(c.race);
@@ -197,7 +198,7 @@ function namePage(pane: HTMLElement, s: Sheet): void {
         ? `Still open: ${labels}. Name them now if you like - Review lists what is left.`
         : "Everything else is chosen. Name them, and say who is playing them if the table wants it.",
     ),
-    h("div", { class: "field" }, [el("span", null, "Name"), h("div", { class: "row wide-first" }, [name, suggest])]),
+    h("div", { class: "field" }, [el("span", null, "Name"), h("div", { class: "row" }, [name, suggest])]),
     playerField(s),
     row(picture, ...(c.portrait ? [h("img", { class: "portrait", src: c.portrait, alt: "" })] : [])),
   );

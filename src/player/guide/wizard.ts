@@ -10,6 +10,7 @@ import { edit } from "../app/edit";
 import { hooks } from "../app/hooks";
 import { saveNow } from "../app/save";
 import { closeSheet, sheet, toast } from "../app/sheets";
+import { TERMS } from "./glossary";
 import { activeSteps, carriedAbilityPicks, firstOpenStep, hereFix, type StepEntry, stepDone, stepList } from "./order";
 import { fillRest } from "./scoring";
 import { missingWords, paintStep } from "./steps";
@@ -108,13 +109,27 @@ function page(s: Sheet, refs: RulesRefs, walk: Walk, strip: HTMLElement, go: Go)
   paintStep(pane, refs, s, id, idx === 0);
   return [
     strip,
-    hint(`Step ${idx + 1} of ${steps.length} · ${label}`),
+    titleRow(`Step ${idx + 1} of ${steps.length} · ${label}`, id),
     ...state(s, steps, idx, go),
     pane,
     ...importRow(id, idx),
     ...(id === "review" && s.issues.length ? fillRow(s, refs, go) : []),
     navigation(s, steps, idx, walk, go),
   ];
+}
+
+function titleRow(title: string, id: BuildStep): HTMLElement {
+  const explain = () =>
+    sheet("What these words mean", (body) => {
+      body.append(
+        h(
+          "dl",
+          { class: "facts" },
+          TERMS[id].flatMap(([word, meaning]) => [el("dt", null, word), el("dd", null, meaning)]),
+        ),
+      );
+    });
+  return h("div", { class: "row spread titled" }, [hint(title), button("Explain the words", explain, "quiet small")]);
 }
 
 /** Tells of an order that has changed since the player last saw it. */

@@ -91,6 +91,7 @@ function wareRow(item: ItemRow, hasTwin: boolean): HTMLButtonElement {
   const facts = [asText(item.type), normRarity(item), hasTwin && editionLabel(editionOf(item))].filter(Boolean);
   made.append(itemName(item.name, item, "b"), ...originChips(item), el("span", "hint", facts.join(" · ")));
   const price = priceWords(item);
+  made.setAttribute("aria-description", [...facts, price].filter(Boolean).join(" · "));
   if (price) made.append(el("span", "price num", price));
   return made;
 }

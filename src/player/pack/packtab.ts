@@ -8,7 +8,6 @@ import { COIN_KINDS } from "../../core/coins";
 import { button, card, el, hint, tile } from "../../core/elements";
 import { check, textField } from "../../core/fields";
 import { fill, keepDrawn } from "../../core/repaint";
-import { isContainer } from "../../rules/tables";
 import type { Sheet } from "../../rules/types";
 import { edit } from "../app/edit";
 import { sheetTab } from "../play/sheettab";
@@ -59,12 +58,14 @@ function draw(s: Sheet): HTMLElement[] {
   const c = s.char;
   askForPacks();
   const places = placesOf(c.inventory);
-  const around: Around = { sheet: s, places, facts: factsOf(s) };
+  const around: Around = { sheet: s, places, packs: `${packsRevision()} ${isKnown}` };
   if (filter.of !== c.id) Object.assign(filter, { of: c.id, text: "" }, folded.clear());
   if (c.inventory.length < FILTER_AT) filter.text = "";
+  const things = new Map<PackGroup, InventoryEntry[]>(GROUPS.map(([group]) => [group, []]));
+  for (const e of places.loose) things.get(groupOf(e))?.push(e);
   const groups = GROUPS.flatMap(([group, title]) => {
-    const things = places.loose.filter((e) => groupOf(e) === group);
-    return things.length ? [groupCard(group, title, things, around)] : [];
+    const own = things.get(group) ?? [];
+    return own.length ? [groupCard(group, title, own, around)] : [];
   });
   const empty = card(
     "Nothing carried yet",
@@ -82,12 +83,6 @@ function draw(s: Sheet): HTMLElement[] {
   if (find.value.trim() !== filter.text.trim()) find.value = filter.text;
   applyFilter(groups, c.inventory.length);
   return made;
-}
-
-/** What open rows show besides their own entry. */
-function factsOf({ load, char: c }: Sheet): string {
-  const boxes = c.inventory.filter(isContainer).map(({ name, inside }) => [name, inside]);
-  return JSON.stringify([load, attunedCount(c), attunementCap(c), canGive(), packsRevision(), isKnown, boxes]);
 }
 
 let asked = -1; // the packs' revision for which it was asked which of them are there

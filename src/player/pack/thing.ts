@@ -4,6 +4,7 @@ import { QUANTITY_MAX } from "../../character/gear";
 import type { CharacterRecord, InventoryEntry } from "../../character/types";
 import { button, el, hint, row } from "../../core/elements";
 import { dropDown, labelled, textField } from "../../core/fields";
+import { fill, keepDrawn } from "../../core/repaint";
 import { speedNote } from "../../rules/load";
 import { entryKey, isContainer, isWeightless, itemEffectText } from "../../rules/tables";
 import { needsAttunement } from "../../rules/tables/items";
@@ -24,7 +25,7 @@ import { chargesRow, chargesText, stillHeld, useRow } from "./use";
 export interface Around {
   sheet: Sheet;
   places: Places;
-  facts: string; // all of it that an open row shows, to tell whether it must be drawn again
+  packs: string; // changes when it may be known anew which content packs are there
 }
 
 /** Which rows are open, by name: they stay so through repaints, and for things of the same name. */
@@ -37,49 +38,54 @@ const weightOf = ({ item, qty }: InventoryEntry): number => (typeof item.weight 
 
 // ---------------------------------------------------------------- the line
 
-interface Drawn {
+/** A thing on the page. A repaint draws only those parts again that say something else now. */
+interface Row {
   node: HTMLDetailsElement;
-  item: InventoryEntry["item"];
-  line: string; // what the line and the entry's own part of the body were drawn from
-  around: string | null; // what the body was; null while there is none
+  around: Around; // as last drawn, for when it opens
+  summary: HTMLElement;
+  line: ReturnType<typeof keepDrawn<HTMLElement>>; // in the summary
+  count?: ReturnType<typeof countRow>; // once it has been open
+  parts: Map<string, ReturnType<typeof keepDrawn<HTMLElement[]>>>;
 }
 
-/** A repaint draws again only what has changed. */
-const drawn = new WeakMap<InventoryEntry, Drawn>();
+const rows = new WeakMap<InventoryEntry, Row>();
 
 /** The entry of each row, for the filter. */
 export const entryOf = new WeakMap<Element, InventoryEntry>();
 
-/** The row of an entry; the same one again while nothing on it changes. */
-export function thingRow(e: InventoryEntry, around: Around): HTMLDetailsElement {
-  const held = around.places.inside(e).length;
-  const line = JSON.stringify([{ ...e, item: null }, held]);
-  const known = drawn.get(e);
-  const isOpen = open.get(entryKey(e)) === true;
-  if (known?.line === line && known.item === e.item && known.node.open === isOpen) {
-    if (known.around === null || known.around === around.facts) return known.node;
-  }
-
+function newRow(e: InventoryEntry, around: Around): Row {
   const node = el("details", "entry thing");
-  const made: Drawn = { node, item: e.item, line, around: null };
-  const fill = () => {
-    if (made.around !== null) return;
-    made.around = around.facts;
-    node.append(...bodyOf(e, around));
-  };
-  node.append(summaryOf(e, held));
-  node.open = isOpen;
-  if (isOpen) fill();
+  const summary = el("summary");
+  const made: Row = { node, around, summary, line: keepDrawn(), parts: new Map() };
+  node.append(summary);
   node.addEventListener("toggle", () => {
     open.set(entryKey(e), node.open);
-    if (node.open) fill();
+    if (node.open) drawRow(e, made);
   });
-  drawn.set(e, made);
+  rows.set(e, made);
   entryOf.set(node, e);
-  return node;
+  return made;
 }
 
-function summaryOf(e: InventoryEntry, held: number): HTMLElement {
+/** The row of an entry, as it is now. */
+export function thingRow(e: InventoryEntry, around: Around): HTMLDetailsElement {
+  const made = rows.get(e) ?? newRow(e, around);
+  made.around = around;
+  const isOpen = open.get(entryKey(e)) === true;
+  if (made.node.open !== isOpen) made.node.open = isOpen;
+  drawRow(e, made);
+  return made.node;
+}
+
+function drawRow(e: InventoryEntry, made: Row): void {
+  const { node, around, summary, line } = made;
+  const held = around.places.inside(e).length;
+  const facts = [e.name, e.item, e.qty, e.chargesUsed, e.equipped, e.attuned, held, around.packs];
+  fill(summary, [line(facts, () => lineOf(e, held))]);
+  if (node.open) fill(node, [summary, ...bodyOf(e, made)]);
+}
+
+function lineOf(e: InventoryEntry, held: number): HTMLElement {
   const words = el("span");
   words.append(itemName(e.name, e.item));
   if (e.qty > 1) words.append(el("span", "many num", `×${e.qty}`));
@@ -92,9 +98,7 @@ function summaryOf(e: InventoryEntry, held: number): HTMLElement {
     ...(e.attuned ? [chip("ATTUNED", "", "badge worn")] : needsAttunement(e.item) ? [chip("attune")] : []),
   ];
   words.append(...chips.flatMap((one) => [one, " "]));
-  const made = el("summary");
-  made.append(words);
-  return made;
+  return words;
 }
 
 // ---------------------------------------------------------------- what is done with it
@@ -108,22 +112,39 @@ function change(e: InventoryEntry, how: (entry: InventoryEntry, c: CharacterReco
   });
 }
 
-function bodyOf(e: InventoryEntry, around: Around): HTMLElement[] {
+/** What an open row shows: each part is drawn again when what it is drawn from has changed. */
+function bodyOf(e: InventoryEntry, made: Row): HTMLElement[] {
+  const { around, parts } = made;
+  const { places, packs, sheet } = around;
+  made.count ??= countRow(e);
+  const { item } = e;
+  const part = (name: string, from: readonly unknown[], draw: () => HTMLElement[]) => {
+    const kept = parts.get(name) ?? keepDrawn<HTMLElement[]>();
+    parts.set(name, kept);
+    return kept(from, draw);
+  };
   const effect = itemEffectText(e);
+  const boxes = places.boxesFor(e).map(entryKey).join("\n");
+  const holds = isContainer(e) ? holdsWords(e, places.inside(e)) : "";
+  const slots = char ? attunedCount(char) : 0;
   return [
-    ...originHint(e.item),
-    ...countRow(e, around.sheet),
-    ...(groupOf(e) === "consumable" ? [useRow(e)] : wearRow(e)),
-    ...(effect ? [hint(`On your sheet: ${effect}.`)] : []),
-    ...(chargesMax(e) ? [chargesRow(e)] : []),
-    noteField(e),
-    itemDetail(e.item, e.name),
-    ...placeRow(e, around.places),
-    ...(isContainer(e) ? [holdsHint(e, around.places.inside(e))] : []),
-    row(
-      ...(canGive() ? [button("Give to…", () => give(e))] : []),
-      button("Remove from pack", () => remove(e), "danger"),
-    ),
+    ...part("origin", [item, packs], () => originHint(item)),
+    ...made.count.show(sheet),
+    ...(groupOf(e) === "consumable"
+      ? part("use", [item], () => [useRow(e)])
+      : part("wear", [item, e.equipped, e.attuned, slots, attunementCap(char)], () => wearRow(e))),
+    ...part("effect", [effect], () => (effect ? [hint(`On your sheet: ${effect}.`)] : [])),
+    ...part("charges", [item, e.chargesUsed], () => (chargesMax(e) ? [chargesRow(e)] : [])),
+    ...part("note", [e.note], () => [noteField(e)]),
+    ...part("record", [item, packs], () => [itemDetail(item, e.name)]),
+    ...part("place", [boxes, places.holder(e)], () => placeRow(e, places)),
+    ...part("holds", [holds], () => (holds ? [hint(holds)] : [])),
+    ...part("ways", [canGive()], () => [
+      row(
+        ...(canGive() ? [button("Give to…", () => give(e))] : []),
+        button("Remove from pack", () => remove(e), "danger"),
+      ),
+    ]),
   ];
 }
 
@@ -137,8 +158,8 @@ function remove(e: InventoryEntry): void {
   if (entry && removeWithUndo(entry)) open.delete(entryKey(entry));
 }
 
-/** How many there are, and what they do to the load. */
-function countRow(e: InventoryEntry, { load }: Sheet): HTMLElement[] {
+/** How many there are, and what they do to the load. Its buttons stay, since they are tapped many times in a row. */
+function countRow(e: InventoryEntry): { show: (s: Sheet) => HTMLElement[] } {
   const fewer = button("−", () => {
     const entry = char && liveEntry(char, e);
     if (entry?.qty === 1) remove(entry);
@@ -147,12 +168,18 @@ function countRow(e: InventoryEntry, { load }: Sheet): HTMLElement[] {
   const more = button("+", () => change(e, (one) => (one.qty = Math.min(QUANTITY_MAX, one.qty + 1))));
   fewer.ariaLabel = `one fewer ${e.name}`;
   more.ariaLabel = `one more ${e.name}`;
-  const made = el("div", "count-of");
-  made.append(el("span", "hint", "Qty"), fewer, el("span", "num", e.qty), more);
-  const weight = e.item.weight;
-  if (typeof weight !== "number" || !weight) return [made];
-  const slow = speedNote({ load }) && `, ${load.state === "over" ? "speed 5 ft" : `speed −${load.penalty} ft`}`;
-  return [made, hint(`${pounds(weight)} each · you carry ${pounds(load.carried)} of ${pounds(load.cap)}${slow}`)];
+  const [made, count, carried] = [el("div", "count-of"), el("span", "num"), hint("")];
+  made.append(el("span", "hint", "Qty"), fewer, count, more);
+  return {
+    show: ({ load }) => {
+      count.textContent = `${e.qty}`;
+      const { weight } = e.item;
+      if (typeof weight !== "number" || !weight) return [made];
+      const slow = speedNote({ load }) && `, ${load.state === "over" ? "speed 5 ft" : `speed −${load.penalty} ft`}`;
+      carried.textContent = `${pounds(weight)} each · you carry ${pounds(load.carried)} of ${pounds(load.cap)}${slow}`;
+      return [made, carried];
+    },
+  };
 }
 
 function wearRow(e: InventoryEntry): HTMLElement[] {
@@ -246,7 +273,7 @@ function placeRow(e: InventoryEntry, places: Places): HTMLElement[] {
   return [made];
 }
 
-function holdsHint(box: InventoryEntry, inside: readonly InventoryEntry[]): HTMLElement {
+function holdsWords(box: InventoryEntry, inside: readonly InventoryEntry[]): string {
   const weight = pounds(inside.reduce((sum, e) => sum + weightOf(e), 0));
   const holds = inside.length
     ? `Holds ${inside.length} ${inside.length === 1 ? "entry" : "entries"}, ${weight}. `
@@ -254,5 +281,5 @@ function holdsHint(box: InventoryEntry, inside: readonly InventoryEntry[]): HTML
   const counts = isWeightless(box)
     ? "Extradimensional: what is inside does not count toward your load."
     : "What is inside still counts toward your load.";
-  return hint(holds + counts);
+  return holds + counts;
 }

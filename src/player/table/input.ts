@@ -43,6 +43,11 @@ export function wireInput(box: HTMLElement): void {
   for (const name of ["pointerdown", "pointermove", "pointerup", "wheel"]) {
     box.addEventListener(name, note, { capture: true, passive: true });
   }
+  // A browser takes a swift drag for a fling, and the next tap, on a button for instance, for its end.
+  const noFling = (ev: TouchEvent) => {
+    if (ev.cancelable && !onControl(ev)) ev.preventDefault();
+  };
+  box.addEventListener("touchstart", noFling, { passive: false });
   box.addEventListener("pointerdown", (ev) => {
     if (onControl(ev)) return;
     try {
@@ -210,6 +215,11 @@ function cancel(id: number): void {
   if (!letGo(id)) return;
   settleDrag();
   endPress();
+}
+
+/** Ends every press: the tab is hidden, and a finger that lifts elsewhere is not heard of. */
+export function dropFingers(): void {
+  for (const id of [...tab.pointers.keys()]) cancel(id);
 }
 
 function tap(p: PixelPoint, pressed: Mini | null): void {

@@ -3,6 +3,7 @@
 import type { ServerResponse } from "node:http";
 import type { Guest } from "../../../server/keys";
 import type { Listener } from "../../../server/relay";
+import type { CharacterRecord } from "../../../src/character/types";
 import type { Stream } from "../../../src/core/bus/bridge/world";
 import type { Bus, BusMessage, TableRole } from "../../../src/core/bus/types";
 import { bundle, NO_DISK } from "../bundle";
@@ -55,6 +56,7 @@ export interface Office {
   wire: Wire;
   board: Awaited<ReturnType<Modules["openBoard"]>>["board"];
   open: (device: Device) => Page;
+  readSheet: (id: string) => Promise<CharacterRecord>; // as the table has it
   saveSheet: (id: string, data: object, device: Device) => Promise<boolean>; // true once the table has it
   close: () => void;
 }
@@ -313,6 +315,11 @@ export async function openOffice(seed: number, log?: string[]): Promise<Office> 
     wire,
     board: kept.board,
     open,
+    readSheet: async (id) => {
+      const found = await characters.read(id, null);
+      if (!found.ok) throw new Error(found.error);
+      return JSON.parse(found.body);
+    },
     saveSheet: async (id, data, device) => {
       if (chance.is(wire.lost)) return false;
       const isNew = characters.holder(id) === null;

@@ -4,7 +4,8 @@ import type { CharacterRecord } from "../../../src/character/types";
 import type { Hero } from "../../../src/cockpit/types";
 import type { Option } from "../../../src/combat/options";
 import type { AreaPose } from "../../../src/combat/range";
-import { creatureFor, myTurn } from "../../../src/combat/rules";
+import { creatureFor } from "../../../src/combat/rules";
+import { myTurn } from "../../../src/combat/seat";
 import { canUse, newTurn, type UseCheck, type UseCost } from "../../../src/combat/turn";
 import { applyMessage } from "../../../src/core/board/reduce";
 import { defaultState } from "../../../src/core/board/state";
@@ -16,7 +17,7 @@ import { openScreen, Piece } from "./screen";
 
 /** What a phone works with. What it stores outlives its page. */
 export interface PhoneWorld {
-  hero: Hero; // its character, which is open, with what it can do
+  hero: Hero; // its character, which is open, as the table had it at first, with what it can do
   bus: Bus;
   texts: Map<string, string>; // the device's storage
   save: (ch: CharacterRecord) => void; // to the table, sooner or later
@@ -90,7 +91,9 @@ const cameTo = (state: MessageOf<"act:res">["state"]): Result["state"] =>
 export function openPhone(w: PhoneWorld): Phone {
   const { bus, texts, chance, now, later } = w;
   const { options, sheet } = w.hero;
-  const { ch: char } = JSON.parse(texts.get("phone")!) as { ch: CharacterRecord };
+  const kept = texts.get("phone");
+  const char: CharacterRecord = kept ? JSON.parse(kept) : structuredClone(w.hero.ch);
+  texts.set("kestrelon.sneakAuto", "0"); // whether it counts only the DM's window knows
   const charId = char.id;
   const board = defaultState();
   const screen = openScreen();
@@ -99,7 +102,7 @@ export function openPhone(w: PhoneWorld): Phone {
   // ---------------------------------------------------------------- the app
 
   const markDirty = () => {
-    texts.set("phone", JSON.stringify({ ch: char }));
+    texts.set("phone", JSON.stringify(char));
     w.save(char);
   };
   const [busNews, boardNews] = [new Set<MessageHandler>(), new Set<(dirty: unknown, msg: BusMessage) => void>()];
@@ -277,9 +280,3 @@ export function openPhone(w: PhoneWorld): Phone {
     deal,
   };
 }
-
-/** What a phone stores before its first page. */
-export const firstTexts = (ch: CharacterRecord): [key: string, text: string][] => [
-  ["phone", JSON.stringify({ ch })],
-  ["kestrelon.sneakAuto", "0"], // whether it counts only the DM's window knows
-];

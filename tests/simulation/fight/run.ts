@@ -8,6 +8,7 @@ import type { CharacterRecord } from "../../../src/character/types";
 import { callRest } from "../../../src/cockpit/ask";
 import type { Desk } from "../../../src/cockpit/desk";
 import { walk } from "../../../src/cockpit/judge";
+import { undoable } from "../../../src/cockpit/ledger";
 import { rolledSeats } from "../../../src/cockpit/prompts";
 import { libraryOf, weapon } from "../../../src/cockpit/table.fixture";
 import { callInitiative, creatureSeats, endFight, nextTurn, startFight } from "../../../src/cockpit/turns";
@@ -18,7 +19,7 @@ import type { MessageOf } from "../../../src/core/bus/types";
 import { scores } from "../../../src/rules/sheet.fixture";
 import { assemble } from "../../../tools/data/files";
 import { type Device, type Office, openOffice, type Page } from "./office";
-import { firstTexts, openPhone, type Phone, type Result } from "./phone";
+import { openPhone, type Phone, type Result } from "./phone";
 
 const { hero, beast } = libraryOf(assemble(join(import.meta.dirname, "../../../content")));
 
@@ -101,7 +102,7 @@ function openPlayer(run: Run, player: Player): void {
     player.saving = false;
   };
   player.phone = openPhone({
-    hero: player.hero,
+    hero: { ...player.hero, ch: { ...player.hero.ch, hp: { ...player.hero.ch.hp, cur: HP_AT_START } } },
     bus: page.bus,
     texts: player.device.texts,
     chance,
@@ -233,6 +234,9 @@ function direct(run: Run): void {
   if (!desk.leads()) return;
   const { combat, minis } = desk.board;
   judge(run, desk);
+  // What a goblin did, the DM may take back; a hit that was told stays with its player.
+  const last = undoable(desk.ledger);
+  if (last && !last.acts && /^g\d(?:[,:]| moves)/.test(last.text) && chance.is(0.1)) desk.undo(last.id);
   const mini = minis.find(({ id }) => id === combat?.order[combat.turnIdx]?.miniId);
   if (!combat || !mini) return;
   const roll = chance.below(100);
@@ -292,7 +296,6 @@ async function begin(run: Run): Promise<void> {
     const ch = structuredClone(one.ch);
     ch.hp.cur = HP_AT_START;
     await office.saveSheet(ch.id, ch, device);
-    for (const [key, text] of firstTexts(ch)) device.texts.set(key, text);
   }
   await office.pass(5000);
   openWindow(run, second!);
@@ -366,7 +369,7 @@ async function settle(run: Run): Promise<void> {
 }
 
 /** What is wrong, in words; empty when board, sheets and both windows agree with what was done. */
-function faults(run: Run): string[] {
+async function faults(run: Run): Promise<string[]> {
   const { office, players, windows, results, notes, blows, turns } = run;
   const found: string[] = [];
   const check = (what: string, is: unknown, should: unknown) => {
@@ -378,7 +381,6 @@ function faults(run: Run): string[] {
   // What was paid.
   for (const {
     hero: { ch },
-    device,
   } of players) {
     const own = accepted.filter(({ charId }) => charId === ch.id);
     const spent = [...turns.values()].flatMap(({ turn }) => (turn.miniId === `pc:${ch.id}` ? [turn] : []));
@@ -390,7 +392,7 @@ function faults(run: Run): string[] {
     );
     const { gx: x, gy: y } = office.board.minis.find(({ id }) => id === `pc:${ch.id}`)!;
     check(`steps of ${ch.id}`, { x, y, feet: sum(spent.map(({ move }) => move.used)) }, walked(run, ch.id));
-    const { ch: stored } = JSON.parse(device.texts.get("phone")!) as { ch: CharacterRecord };
+    const stored = await office.readSheet(ch.id);
     check(
       `slots of ${ch.id}`,
       stored.slots.reduce((a, b) => a + b, 0),

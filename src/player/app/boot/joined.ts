@@ -10,6 +10,7 @@ import { boot as bootStory } from "../../story/campaign";
 import { initInbox, onHandout, seedInbox } from "../../story/inbox";
 import type { InboxStore } from "../../story/inboxlist";
 import { mount as mountRecBadge } from "../../story/recbadge";
+import { watchConcentration } from "../../table/concentration";
 import { bus, char, onBus, onChar } from "../app";
 import { syncTopbarHeight } from "../header";
 import { hooks } from "../hooks";
@@ -49,6 +50,7 @@ export function startAtTable(): void {
   if (badge) mountRecBadge(badge, bus);
   bootStory(bus);
 
+  watchConcentration();
   initAsks();
   initReactCard();
   initHitCard();

@@ -73,15 +73,6 @@ async function checkStillHere(): Promise<void> {
 
 bus.onReconnect(() => void checkStillHere());
 
-/** Has spell areas leave the board with the character's concentration. */
-export async function followConcentration(): Promise<void> {
-  try {
-    (await loadLate(() => import("../../table/concentration"), "watchConcentration")).watchConcentration();
-  } catch {
-    setTimeout(followConcentration, 10_000); // the link may be away for a while
-  }
-}
-
 // ---------------------------------------------------------------- conditions come and go
 
 let held = "";

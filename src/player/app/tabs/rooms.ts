@@ -11,6 +11,7 @@ export const ROOMS: Map<TabId, () => Promise<TabModule>> = new Map([
   ["inventory", () => import("../../pack/packtab")],
   ["campaign", () => import("../../story/campaign")],
   ["table", () => import("../../table/mount")],
+  ["worldmap", () => import("../../story/worldtab")],
   ["combat", () => import("../../fight/combat")],
 ]);
 

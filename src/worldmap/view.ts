@@ -1,0 +1,138 @@
+// Drawing the world map: the picture, its fog, pins and names, and what the DM is drawing. The canvas changes in frames
+// only, at most one of which is pending.
+import { clamp } from "../core/geo";
+import type { MapMount, MipLevel } from "./mount";
+import { WM_STAGE } from "./view/colours";
+import { CANVAS_AREA, surface } from "./view/fog";
+import { drawDmOverlays } from "./view/marks";
+import { drawPins, isDMView, loadLabelFont } from "./view/pins";
+import { refitView, stageSize } from "./view/place";
+import { drawStatus } from "./view/status";
+
+export { fogEraseSegment, makeFogTexture, rebuildFog, setupFog } from "./view/fog";
+export { brushRadius } from "./view/marks";
+export { isDMView, visiblePins } from "./view/pins";
+export { clampView, fitView, hasPicture, stageSize, toImg, toScr, zoomAt, zoomTo } from "./view/place";
+export { drawStatus } from "./view/status";
+
+const MIP_MIN = 2048; // px: narrower copies are not halved again
+const FOG_FOR_DM = 0.62; // opacity
+
+// ---------------------------------------------------------------- the picture
+
+/** Makes the smaller copies of a new picture. */
+export function buildMips(m: MapMount): void {
+  const { img } = m;
+  if (!img) return;
+  m.mips = [{ src: img, k: 1 }];
+  let [w, h, k] = [img.naturalWidth, img.naturalHeight, 1];
+  while (w > MIP_MIN) {
+    [w, h, k] = [Math.round(w / 2), Math.round(h / 2), k / 2];
+    // Without a copy of this size the larger one is drawn.
+    const ctx = w * h <= CANVAS_AREA ? surface(w, h) : null;
+    if (!ctx) continue;
+    ctx.imageSmoothingQuality = "high";
+    ctx.drawImage(m.mips.at(-1)!.src, 0, 0, w, h);
+    m.mips.push({ src: ctx.canvas, k });
+  }
+}
+
+/** The smallest copy with at least one pixel for each of the stage. */
+export function pickMip({ mips, view }: Pick<MapMount, "mips" | "view">): MipLevel | undefined {
+  return mips.findLast(({ k }) => k >= view.s) ?? mips[0];
+}
+
+/** Drops the picture with its copies and its fog. */
+export function dropPicture(m: MapMount): void {
+  // Some phones have room for few large canvases, and free them late.
+  for (const canvas of [...m.mips.slice(1).map(({ src }) => src), m.fog, m.fogTex, m.scratch, m.scratch2])
+    if (canvas) canvas.width = 0;
+  Object.assign(m, { img: null, imgPath: "", mips: [], fog: null, fogTex: null, scratch: null, scratch2: null });
+}
+
+// ---------------------------------------------------------------- frames
+
+/** Asks for a frame. Every change of view, document or tools ends here. */
+export function requestRender(m: MapMount): void {
+  if (m.destroyed) return;
+  m.frame ??= requestAnimationFrame(() => draw(m));
+}
+
+function draw(m: MapMount): void {
+  m.frame = null;
+  if (m.destroyed) return;
+  const { canvas } = m.els;
+  const { w, h } = stageSize(m);
+  const ratio = globalThis.devicePixelRatio || 1;
+  resizeCanvas(canvas, Math.round(w * ratio), Math.round(h * ratio));
+  const ctx = canvas.getContext("2d");
+  if (ctx) {
+    ctx.setTransform(ratio, 0, 0, ratio, 0, 0);
+    ctx.fillStyle = WM_STAGE;
+    ctx.fillRect(0, 0, w, h);
+    if (drawPicture(m, ctx, ratio)) {
+      if (isDMView(m)) drawDmOverlays(m, ctx);
+      drawPins(m, ctx);
+    }
+  }
+  drawStatus(m);
+}
+
+/** A canvas that is given its size is cleared and made anew, even when it had it. */
+function resizeCanvas(canvas: HTMLCanvasElement, w: number, h: number): void {
+  if (!w || !h) return;
+  if (canvas.width !== w) canvas.width = w;
+  if (canvas.height !== h) canvas.height = h;
+}
+
+/** Draws what shows of the picture, under what shows of its fog; false when none of it does. */
+function drawPicture(m: MapMount, ctx: CanvasRenderingContext2D, ratio: number): boolean {
+  const { img, fog, view } = m;
+  const level = pickMip(m);
+  if (!img || !fog || !level) return false;
+  const { s, ox, oy } = view;
+  const stage = stageSize(m);
+  const { naturalWidth: w, naturalHeight: h } = img;
+  const pad = 2 / s;
+  const [x0, x1] = [clamp(-ox / s - pad, 0, w), clamp((stage.w - ox) / s + pad, 0, w)];
+  const [y0, y1] = [clamp(-oy / s - pad, 0, h), clamp((stage.h - oy) / s + pad, 0, h)];
+  if (x1 <= x0 || y1 <= y0) return false;
+
+  ctx.save();
+  // Whole pixels only: half a pixel of fog over half a pixel of the map would let its edge shine through.
+  const [left, top] = [Math.ceil((ox + x0 * s) * ratio) / ratio, Math.ceil((oy + y0 * s) * ratio) / ratio];
+  const [right, bottom] = [Math.floor((ox + x1 * s) * ratio) / ratio, Math.floor((oy + y1 * s) * ratio) / ratio];
+  ctx.beginPath();
+  ctx.rect(left, top, right - left, bottom - top);
+  ctx.clip();
+  ctx.imageSmoothingEnabled = true;
+  ctx.imageSmoothingQuality = m.pinch || m.drag?.kind === "pan" ? "low" : "high";
+  // By their own sizes, which are whole: the fog has to reach the map's last pixel.
+  const region = (from: HTMLCanvasElement | HTMLImageElement) => {
+    const [kx, ky] = from === img ? [1, 1] : [from.width / w, from.height / h];
+    ctx.drawImage(
+      from,
+      ...([x0 * kx, y0 * ky, (x1 - x0) * kx, (y1 - y0) * ky] as const),
+      ...([ox + x0 * s, oy + y0 * s, (x1 - x0) * s, (y1 - y0) * s] as const),
+    );
+  };
+  region(level.src);
+  ctx.globalAlpha = isDMView(m) ? FOG_FOR_DM : 1;
+  region(fog);
+  ctx.restore();
+  return true;
+}
+
+/** Follows the stage's size. Answers the function that ends it. */
+export function watchStage(m: MapMount): () => void {
+  const watch = new ResizeObserver(() => {
+    refitView(m);
+    requestRender(m);
+  });
+  watch.observe(m.els.stage);
+  void loadLabelFont().then(() => requestRender(m));
+  return () => {
+    watch.disconnect();
+    if (m.frame !== null) cancelAnimationFrame(m.frame);
+  };
+}

@@ -1,0 +1,191 @@
+// The fog: a surface of its own making, cut and laid back by the document's shapes. It is at most 2048 pixels wide, and the
+// map is never drawn without it.
+import { rnd, TAU } from "../../core/geo";
+import { alpha, MASK_STENCIL, TRANSPARENT, WORLDMAP_FOG } from "../../core/palette";
+import { activeShapes, type MapPoint, type RevealShape } from "../document";
+import type { MapMount } from "../mount";
+import { hasPicture } from "./place";
+
+const FOG_MAX = 2048;
+/** Some phones draw nothing at all on a larger canvas. */
+export const CANVAS_AREA = 4096 * 4096; // px
+const CANVAS_SIDE = 16_384; // px
+/** Edges of the fog are soft. A web view that cannot blur gets hard ones. */
+const SOFT = "blur(2px)";
+
+/** A canvas with its context; null where the device has no room for it. */
+export function surface(w: number, h: number): CanvasRenderingContext2D | null {
+  const canvas = document.createElement("canvas");
+  canvas.width = w;
+  canvas.height = h;
+  return canvas.getContext("2d");
+}
+
+const contextOf = (canvas: HTMLCanvasElement) => canvas.getContext("2d")!; // the same as when it was made
+
+// ---------------------------------------------------------------- its surface
+
+/** Unbroken fog of that size, a little different each time; null where the device has no room for it. */
+export function makeFogTexture(w: number, h: number): HTMLCanvasElement | null {
+  const ctx = surface(w, h);
+  if (!ctx) return null;
+  const { base, blotchDark, blotchLight, speckleDark, speckleLight, streak, vignette } = WORLDMAP_FOG;
+  const fade = (x: number, y: number, from: number, to: number, stops: readonly [string, string]) => {
+    const gradient = ctx.createRadialGradient(x, y, from, x, y, to);
+    gradient.addColorStop(0, stops[0]);
+    gradient.addColorStop(1, stops[1]);
+    return gradient;
+  };
+  ctx.fillStyle = base;
+  ctx.fillRect(0, 0, w, h);
+
+  for (let n = Math.max(8, Math.round((w * h) / 90_000)); n > 0; n--) {
+    const [x, y, r] = [rnd(0, w), rnd(0, h), rnd(0.06, 0.22) * Math.max(w, h)];
+    const pigment = Math.random() < 0.55 ? alpha(blotchDark, 0.28) : alpha(blotchLight, 0.2);
+    ctx.fillStyle = fade(x, y, 0, r, [pigment, TRANSPARENT]);
+    ctx.fillRect(x - r, y - r, 2 * r, 2 * r);
+  }
+  const [dark, light] = [alpha(speckleDark, 0.16), alpha(speckleLight, 0.1)];
+  for (let n = Math.round((w * h) / 420); n > 0; n--) {
+    ctx.fillStyle = Math.random() < 0.5 ? dark : light;
+    ctx.fillRect(rnd(0, w), rnd(0, h), rnd(1, 2.6), rnd(1, 2.6));
+  }
+  ctx.strokeStyle = alpha(streak, 0.06);
+  ctx.lineWidth = 1;
+  for (let n = Math.round(w / 22); n > 0; n--) {
+    const y = rnd(0, h);
+    const near = () => y + rnd(-20, 20);
+    ctx.beginPath();
+    ctx.moveTo(rnd(0, 0.3 * w), y);
+    ctx.bezierCurveTo(0.4 * w, near(), 0.6 * w, near(), rnd(0.7, 1) * w, y + rnd(-10, 10));
+    ctx.stroke();
+  }
+  const stops = [TRANSPARENT, alpha(vignette, 0.55)] as const;
+  ctx.fillStyle = fade(w / 2, h / 2, 0.25 * Math.min(w, h), 0.72 * Math.max(w, h), stops);
+  ctx.fillRect(0, 0, w, h);
+  return ctx.canvas;
+}
+
+/** Makes the fog for a new picture; false where the device has no room for it, and the map cannot be shown. */
+export function setupFog(m: MapMount): boolean {
+  if (!m.img) return false;
+  const { naturalWidth: w, naturalHeight: h } = m.img;
+  m.fogScale = Math.min(1, FOG_MAX / w, CANVAS_SIDE / h, Math.sqrt(CANVAS_AREA / (w * h)));
+  const side = (length: number) => Math.max(1, Math.round(length * m.fogScale));
+  m.fogTex = makeFogTexture(side(w), side(h));
+  const [fog, scratch, scratch2] = [0, 1, 2].map(() => surface(side(w), side(h))?.canvas ?? null);
+  if (!m.fogTex || !fog || !scratch || !scratch2) return false;
+  Object.assign(m, { fog, scratch, scratch2 });
+  rebuildFog(m);
+  return true;
+}
+
+// ---------------------------------------------------------------- what the shapes make of it
+
+const outlines = new WeakMap<RevealShape, Path2D>();
+
+/** A shape's line on the picture: a polygon's and a rectangle's is closed. Shapes never change, so each is traced once. */
+export function outlineOf(shape: RevealShape): Path2D {
+  const known = outlines.get(shape);
+  if (known) return known;
+  const path = new Path2D();
+  if (shape.t === "rect") path.rect(shape.x, shape.y, shape.w, shape.h);
+  else trace(path, shape.pts);
+  if (shape.t === "poly") path.closePath();
+  outlines.set(shape, path);
+  return path;
+}
+
+function trace(path: Path2D, [first, ...rest]: readonly MapPoint[]): void {
+  if (first) path.moveTo(...first);
+  for (const point of rest) path.lineTo(...point);
+}
+
+/** Covers a line with the brush. */
+function brush(ctx: CanvasRenderingContext2D, r: number, pts: readonly MapPoint[], path: Path2D): void {
+  const [first, second] = pts;
+  if (first && (!second || (pts.length === 2 && first[0] === second[0] && first[1] === second[1]))) {
+    ctx.beginPath();
+    ctx.arc(...first, r, 0, TAU);
+    ctx.fill();
+    return;
+  }
+  ctx.lineCap = "round";
+  ctx.lineJoin = "round";
+  ctx.lineWidth = 2 * r;
+  ctx.stroke(path);
+}
+
+function paintShape(ctx: CanvasRenderingContext2D, shape: RevealShape): void {
+  if (shape.t === "brush") brush(ctx, shape.r, shape.pts, outlineOf(shape));
+  else ctx.fill(outlineOf(shape));
+}
+
+/** The shapes that count, as runs that do the same: one after another they come to one area. */
+function runsOf(shapes: readonly RevealShape[]): RevealShape[][] {
+  const runs: RevealShape[][] = [];
+  for (const shape of shapes) {
+    const last = runs.at(-1);
+    if (last && last[0]?.m === shape.m) last.push(shape);
+    else runs.push([shape]);
+  }
+  return runs;
+}
+
+/** Composes the fog from the document's shapes and the stroke under way. Does nothing while there is none. */
+export function rebuildFog(m: MapMount): void {
+  const { fog, fogTex, scratch, scratch2, drag, fogScale } = m;
+  if (!fog || !fogTex || !scratch || !scratch2 || !hasPicture(m)) return;
+  const ctx = contextOf(fog);
+  const [stencil, patch] = [contextOf(scratch), contextOf(scratch2)];
+  const renew = (on: CanvasRenderingContext2D, from: HTMLCanvasElement) => {
+    on.globalCompositeOperation = "copy";
+    on.drawImage(from, 0, 0);
+    on.globalCompositeOperation = "source-over";
+  };
+  renew(ctx, fogTex);
+  const shapes = activeShapes(m.state);
+  if (drag?.kind === "brush" && !m.hideMode) shapes.push(drag.shape);
+
+  for (const run of runsOf(shapes)) {
+    stencil.setTransform(1, 0, 0, 1, 0, 0);
+    stencil.clearRect(0, 0, scratch.width, scratch.height);
+    stencil.scale(fogScale, fogScale);
+    stencil.fillStyle = MASK_STENCIL;
+    stencil.strokeStyle = MASK_STENCIL;
+    for (const shape of run) paintShape(stencil, shape);
+    stencil.setTransform(1, 0, 0, 1, 0, 0);
+    if (run[0]?.m) {
+      // Soft outward only: nothing within the area may shine through.
+      stencil.filter = SOFT;
+      stencil.drawImage(scratch, 0, 0);
+      stencil.filter = "none";
+      renew(patch, fogTex);
+      patch.globalCompositeOperation = "destination-in";
+      patch.drawImage(scratch, 0, 0);
+      ctx.drawImage(scratch2, 0, 0);
+    } else {
+      ctx.globalCompositeOperation = "destination-out";
+      ctx.filter = SOFT;
+      ctx.drawImage(scratch, 0, 0);
+      ctx.filter = "none";
+      ctx.globalCompositeOperation = "source-over";
+    }
+  }
+}
+
+/** Lifts the fog along a line of the picture at once, while a stroke is drawn; only `rebuildFog` takes it back. */
+export function fogEraseSegment(m: MapMount, from: MapPoint, to: MapPoint, r: number): void {
+  if (!m.fog) return;
+  const ctx = contextOf(m.fog);
+  const path = new Path2D();
+  trace(path, [from, to]);
+  ctx.save();
+  ctx.scale(m.fogScale, m.fogScale);
+  ctx.globalCompositeOperation = "destination-out";
+  ctx.filter = SOFT;
+  ctx.fillStyle = MASK_STENCIL;
+  ctx.strokeStyle = MASK_STENCIL;
+  brush(ctx, r, [from, to], path);
+  ctx.restore();
+}

@@ -1,0 +1,95 @@
+// The pins and their names, the same size at every zoom.
+import { TAU } from "../../core/geo";
+import type { MapPin } from "../document";
+import { DOT_R, type PinLabel, placeLabels } from "../labels";
+import type { MapMount } from "../mount";
+import { WM_LABEL, WM_LABEL_FONT, WM_LABEL_HALO, WM_PIN_RING, WM_PIN_UNSEEN } from "./colours";
+import { hasPicture, stageSize, toScr } from "./place";
+
+const RADIUS = 6;
+const UNSEEN_RADIUS = 9.5;
+const UNSEEN_OPACITY = 0.55;
+
+/** Whether the mount shows what only the DM may see. */
+export function isDMView(m: MapMount): boolean {
+  return m.isDM && !m.previewOn;
+}
+
+/** The pins that this mount shows; a pin that players may not see only in the DM's own view. */
+export function visiblePins(m: MapMount): MapPin[] {
+  if (!hasPicture(m)) return [];
+  const { pins } = m.state;
+  return isDMView(m) ? pins : pins.filter(({ revealed }) => revealed);
+}
+
+const widths = new Map<string, number>();
+const WIDTHS_MAX = 4000;
+
+/** A text's width in the font of the names. Measuring takes longer than drawing. */
+function widthOf(ctx: CanvasRenderingContext2D, text: string): number {
+  const known = widths.get(text);
+  if (known !== undefined) return known;
+  if (widths.size >= WIDTHS_MAX) widths.clear();
+  const { width } = ctx.measureText(text);
+  widths.set(text, width);
+  return width;
+}
+
+/** Sees to it that the font is there; until then the names are measured and drawn in another. */
+export async function loadLabelFont(): Promise<void> {
+  await document.fonts?.load(WM_LABEL_FONT).catch(() => {}); // the other font stays
+  widths.clear();
+}
+
+function labelOf(ctx: CanvasRenderingContext2D, text: string, x: number, y: number): PinLabel {
+  const shorten = (maxW: number) => {
+    let cut = text;
+    while (widthOf(ctx, cut) > maxW && cut.length > 2) cut = `${cut.slice(0, -2)}…`;
+    return { text: cut, w: widthOf(ctx, cut) };
+  };
+  return { x, y, w: widthOf(ctx, text), text, shorten };
+}
+
+/** Draws the pins, and then their names over them. */
+export function drawPins(m: MapMount, ctx: CanvasRenderingContext2D): void {
+  const stage = stageSize(m);
+  // A name whose pin lies beyond the stage would cling to its edge.
+  const shown = visiblePins(m)
+    .map((pin) => ({ pin, ...toScr(m, pin.x, pin.y) }))
+    .filter(({ x, y }) => x > -DOT_R && y > -DOT_R && x < stage.w + DOT_R && y < stage.h + DOT_R);
+  for (const { pin, x, y } of shown) {
+    const ring = (r: number) => {
+      ctx.beginPath();
+      ctx.arc(x, y, r, 0, TAU);
+    };
+    ctx.globalAlpha = pin.revealed ? 1 : UNSEEN_OPACITY;
+    ring(RADIUS);
+    ctx.fillStyle = pin.color;
+    ctx.fill();
+    ctx.lineWidth = 2;
+    ctx.strokeStyle = WM_PIN_RING;
+    ctx.stroke();
+    if (pin.revealed) continue;
+    ring(UNSEEN_RADIUS);
+    ctx.lineWidth = 1.25;
+    ctx.strokeStyle = WM_PIN_UNSEEN;
+    ctx.setLineDash([3, 3]);
+    ctx.stroke();
+    ctx.setLineDash([]);
+  }
+
+  const named = shown.filter(({ pin }) => pin.name);
+  ctx.font = WM_LABEL_FONT;
+  ctx.textBaseline = "middle";
+  ctx.lineJoin = "round";
+  ctx.lineWidth = 3;
+  ctx.strokeStyle = WM_LABEL_HALO;
+  ctx.fillStyle = WM_LABEL;
+  const labels = named.map(({ pin, x, y }) => labelOf(ctx, pin.name, x, y));
+  for (const [i, { text, x, y }] of placeLabels(labels, stage.w, stage.h).entries()) {
+    ctx.globalAlpha = named[i]?.pin.revealed ? 1 : UNSEEN_OPACITY;
+    ctx.strokeText(text, x, y);
+    ctx.fillText(text, x, y);
+  }
+  ctx.globalAlpha = 1;
+}

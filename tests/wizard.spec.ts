@@ -1,0 +1,247 @@
+import type { Page } from "@playwright/test";
+import { ABILS } from "../src/catalogue/data";
+import type { Edition } from "../src/catalogue/rows";
+import { setClassEntries } from "../src/character/charmodel";
+import { blankCharacter } from "../src/character/record";
+import type { CharacterRecord } from "../src/character/types";
+import { keepHero } from "../tools/site";
+import { walkBuild } from "./builder";
+import { expect, type Open, type OpenOptions, test } from "./page";
+import { APP, openCharacter } from "./phones";
+
+const tap = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true }).tap();
+const toast = (page: Page) => page.locator("#toast");
+const build = (page: Page) => page.getByRole("dialog", { name: "Guided build" });
+const title = (page: Page) => build(page).locator(".titled .hint");
+const step = (page: Page, label: string) => build(page).locator(".steps").getByText(label, { exact: true }).tap();
+
+/** A phone on which somebody begins their first character. */
+async function firstCharacter(open: Open, device: OpenOptions["device"] = "phone"): Promise<Page> {
+  const page = await open(APP, { device });
+  await page.getByText("free, offline, no account").waitFor();
+  await page.getByRole("button", { name: "Create a character" }).filter({ visible: true }).click();
+  await build(page).waitFor();
+  return page;
+}
+
+async function chooseClass(page: Page, name: string, printing = "2024"): Promise<void> {
+  await build(page)
+    .getByRole("button", { name: /^Class: / })
+    .tap();
+  await page.getByRole("button", { name: new RegExp(`^${printing}`) }).tap();
+  await tap(page, `Choose ${name}`);
+}
+
+test("the 2014 printing has an order of its own, and the step passed over comes first", async ({ open }) => {
+  const page = await firstCharacter(open);
+  await expect(title(page)).toHaveText("Step 1 of 8 · Class");
+  await chooseClass(page, "Fighter", "2014");
+  await expect(toast(page)).toHaveText(
+    "The 2014 printing builds Race first, so the steps are reordered: Race is now step 1.",
+  );
+  await expect(title(page)).toHaveText("Step 2 of 8 · Class");
+  await tap(page, "Race (still to do) ›");
+  await expect(title(page)).toHaveText("Step 1 of 8 · Race");
+
+  // Left half-way, it is taken up again where something is missing, after a reload too.
+  await tap(page, "Close");
+  await page.reload();
+  await page.locator("#charName").tap();
+  await tap(page, "Modify character");
+  await expect(title(page)).toHaveText("Step 1 of 8 · Race");
+  expect((await openCharacter(page))?.cls).toBe("Fighter");
+});
+
+test("scores follow the rules of their method", async ({ open }) => {
+  const page = await firstCharacter(open, "desktop");
+  await build(page).locator(".steps").getByText("Abilities").click();
+  const score = (name: string) => build(page).getByLabel(name, { exact: true });
+  const note = build(page).locator(".method .num");
+  await expect(note).toHaveText("0 / 6 assigned");
+  await score("STR").selectOption("10");
+  await expect(note).toHaveText("1 / 6 assigned");
+  await expect(score("STR")).toHaveValue("10");
+
+  const method = score("Method");
+  await method.selectOption("Manual");
+  await score("STR").click();
+  for (const _ of ABILS) {
+    await page.keyboard.type("15"); // each field is entered with its score selected
+    await page.keyboard.press("Tab");
+  }
+  await method.selectOption("Point buy");
+  await expect(toast(page)).toHaveText("those scores cost 54 of 27 points - point buy starts again from 8s");
+  await score("STR").fill("16");
+  await expect(build(page)).toContainText("STR must be 8–15 for point buy - this score will not be kept");
+  await score("STR").fill("15");
+  await score("STR").blur();
+  await expect(note).toHaveText("9 / 27 points · 18 unspent");
+});
+
+test("another class ends what was chosen for the old one, once the player agrees", async ({ open }) => {
+  const page = await firstCharacter(open);
+  await chooseClass(page, "Bard");
+  await step(page, "Skills");
+  for (const skill of ["Arcana", "Stealth", "Athletics"]) await build(page).getByText(skill, { exact: true }).tap();
+  await expect(build(page)).toContainText("3 of 3 class picks used");
+  await build(page).getByText("History", { exact: true }).tap();
+  await expect(toast(page)).toHaveText("only 3 class skill picks, untap one first");
+  await step(page, "Spells");
+  await build(page).getByRole("button", { name: "Choose…" }).last().tap();
+  for (const spell of await page.getByRole("button", { name: /^(Add|Choose) / }).all()) {
+    if ((await openCharacter(page))?.spells.prepared.length === 4) break;
+    await spell.tap();
+  }
+  await tap(page, /^Done/);
+  const chosen = async () => {
+    const { cls, spells, skills } = (await openCharacter(page)) ?? {};
+    return { cls, skills, spells: spells?.prepared };
+  };
+  const before = await chosen();
+  expect(before.spells).toHaveLength(4);
+
+  await step(page, "Class");
+  await chooseClass(page, "Wizard");
+  const question = page.getByRole("dialog", { name: "Change class to Wizard?" });
+  await expect(question).toContainText(
+    "It clears 4 spells and 2 class skills chosen for the old class (Arcana is kept).",
+  );
+  await question.getByRole("button", { name: "Cancel" }).tap();
+  expect(await chosen()).toEqual(before);
+});
+
+test("a name typed last is kept by the tap that goes on", async ({ open }) => {
+  const page = await firstCharacter(open);
+  for (const next of ["Background", "Race", "Abilities", "Skills", "Gear", "Name"]) await tap(page, `${next} ›`);
+  await page.getByRole("textbox", { name: "Name" }).fill("Ilse Marlowe");
+  await tap(page, "Review ›");
+  await expect(title(page)).toHaveText("Step 8 of 8 · Review");
+  await expect(build(page).locator("dd").first()).toHaveText("Ilse Marlowe");
+});
+
+/** What is stored of a character, without what its store adds. An open one may lack what reading it fills in. */
+const content = async (page: Page) => {
+  const { _rev, _writes, spells, ...rest } = (await openCharacter(page)) ?? ({} as CharacterRecord);
+  return { ...rest, spells: { byClass: {}, attributed: "exact", ...spells } };
+};
+
+for (const printing of ["one", "classic"] as const)
+  test(`at random, every class of the ${printing === "one" ? "2024" : "2014"} printing is built to its end`, async ({
+    open,
+  }) => {
+    test.setTimeout(180_000);
+    const page = await firstCharacter(open, "desktop");
+    const seed = Math.floor(Math.random() * 2 ** 31);
+    console.log(`builds of seed ${seed}`);
+    const built = new Set<string>();
+    for (let at = 0; at < 12; at++) {
+      if (at) {
+        await page.locator("#charName").click();
+        await page.getByRole("button", { name: "Create a new character" }).click();
+      }
+      // The first thing drawn is the class.
+      await page.evaluate(
+        ({ printing, at, seed }) => {
+          globalThis.__jwp!.char!.edition = printing;
+          const draws = [at];
+          let state = seed + at;
+          crypto.getRandomValues = (into) => {
+            state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
+            (into as unknown as Uint32Array)[0] = draws.shift() ?? state >>> 8;
+            return into;
+          };
+        },
+        { printing, at, seed },
+      );
+      await build(page)
+        .locator(".steps")
+        .getByText(printing === "one" ? "Class" : "Race")
+        .click(); // the first step
+      await build(page).getByRole("button", { name: "Randomize race, class and background" }).click();
+      await expect.poll(async () => (await openCharacter(page))?.cls).toBeTruthy();
+      const { race, subrace, cls, background } = await content(page);
+      const who = [seed + at, race, subrace, cls, background].join(" ");
+      expect(await walkBuild(page, seed + at), who).toBe("");
+      await build(page).getByRole("button", { name: "Finish" }).click();
+      await expect(page.locator("#charName")).not.toHaveClass(/dirty/);
+      const before = await content(page);
+      await page.reload();
+      await page.waitForFunction(() => globalThis.__jwp?.char);
+      expect(await content(page), who).toEqual(before);
+      built.add(cls);
+    }
+    expect(built.size).toBe(12);
+  });
+
+type Mix = [name: string, level: number, subclass?: string][];
+
+const MIXES: readonly (readonly [edition: Edition, source: string, classes: Mix])[] = [
+  ["one", "SRD52", [["Wizard", 9, "Evoker"]]],
+  [
+    "one",
+    "SRD52",
+    [
+      ["Cleric", 4, "Life Domain"],
+      ["Warlock", 5, "Fiend Patron"],
+    ],
+  ],
+  [
+    "one",
+    "SRD52",
+    [
+      ["Rogue", 2],
+      ["Ranger", 6, "Hunter"],
+      ["Sorcerer", 3, "Draconic Sorcery"],
+    ],
+  ],
+  ["classic", "SRD51", [["Bard", 14, "College of Lore"]]],
+  [
+    "classic",
+    "SRD51",
+    [
+      ["Druid", 5, "Circle of the Land"],
+      ["Paladin", 7, "Oath of Devotion"],
+    ],
+  ],
+  [
+    "classic",
+    "SRD51",
+    [
+      ["Fighter", 4, "Champion"],
+      ["Wizard", 3, "School of Evocation"],
+      ["Monk", 1],
+    ],
+  ],
+];
+
+test("stored characters of higher levels and mixes find everything that they owe on some step", async ({ open }) => {
+  const page = await open(APP, { device: "desktop" });
+  for (const [at, [edition, source, classes]] of MIXES.entries()) {
+    const hero = setClassEntries(
+      {
+        ...blankCharacter("Ilse"),
+        id: `ilse-${at}`,
+        edition,
+        scoreMode: "manual",
+        base: { str: 14, dex: 14, con: 14, int: 14, wis: 14, cha: 14 },
+        race: "Human",
+        background: "Acolyte",
+        pickEd: { race: { ed: edition, source }, background: { ed: edition, source } },
+      },
+      classes.map(([cls, level, subclass = ""]) => ({ cls, level, subclass, source: { ed: edition, source } })),
+    );
+    await keepHero(page, hero);
+    await page.reload();
+    await page.waitForFunction((id) => globalThis.__jwp?.char?.id === id, hero.id);
+    await page.locator("#charName").click();
+    await page.getByRole("button", { name: "Modify character" }).click();
+    const who = classes.flat().join(" ");
+    expect(await walkBuild(page, at), who).toBe("");
+    await build(page).getByRole("button", { name: "Finish" }).click();
+    await expect(page.locator("#charName")).not.toHaveClass(/dirty/);
+    const before = await content(page);
+    await page.reload();
+    await page.waitForFunction(() => globalThis.__jwp?.char);
+    expect(await content(page), who).toEqual(before);
+  }
+});
