@@ -12,6 +12,8 @@ export const CANVAS_AREA = 4096 * 4096; // px
 const CANVAS_SIDE = 16_384; // px
 /** Edges of the fog are soft. A web view that cannot blur gets hard ones. */
 const SOFT = "blur(2px)";
+/** Fog that is laid back covers the soft edge of what had lifted it too, or a thin line of the map would stay. */
+const EDGE = 3; // px of the fog
 
 /** A canvas with its context; null where the device has no room for it. */
 export function surface(w: number, h: number): CanvasRenderingContext2D | null {
@@ -116,9 +118,18 @@ function brush(ctx: CanvasRenderingContext2D, r: number, pts: readonly MapPoint[
   ctx.stroke(path);
 }
 
-function paintShape(ctx: CanvasRenderingContext2D, shape: RevealShape): void {
-  if (shape.t === "brush") brush(ctx, shape.r, shape.pts, outlineOf(shape));
-  else ctx.fill(outlineOf(shape));
+/** Covers a shape, and `grow` pixels of the picture round it. */
+function paintShape(ctx: CanvasRenderingContext2D, shape: RevealShape, grow: number): void {
+  const outline = outlineOf(shape);
+  if (shape.t === "brush") {
+    brush(ctx, shape.r + grow, shape.pts, outline);
+    return;
+  }
+  ctx.fill(outline);
+  if (!grow) return;
+  ctx.lineJoin = "round";
+  ctx.lineWidth = 2 * grow;
+  ctx.stroke(outline);
 }
 
 /** The shapes that count, as runs that do the same: one after another they come to one area. */
@@ -153,7 +164,7 @@ export function rebuildFog(m: MapMount): void {
     stencil.scale(fogScale, fogScale);
     stencil.fillStyle = MASK_STENCIL;
     stencil.strokeStyle = MASK_STENCIL;
-    for (const shape of run) paintShape(stencil, shape);
+    for (const shape of run) paintShape(stencil, shape, shape.m ? EDGE / fogScale : 0);
     stencil.setTransform(1, 0, 0, 1, 0, 0);
     if (run[0]?.m) {
       // Soft outward only: nothing within the area may shine through.
