@@ -322,3 +322,17 @@ test("a damaged map is restored from a backup", async ({ open, table }) => {
   await expect(page.locator(".wm-status")).toContainText("3000×2000");
   await expect(page.locator(".wm-card")).toBeHidden();
 });
+
+test("a phone asks again for a map that did not load", async ({ open, table }) => {
+  await openEditor(open, table, { reveals: [{ id: "r", t: "rect", x: 0, y: 0, ...SIZE }] });
+  const phone = await joinTable(open, table, "Mira", { at: APP, expects: [/worldmap[^/]*\.js/] });
+  let isThere = false;
+  await phone.route(/worldmap[^/]*\.js/, (route) => (isThere ? route.continue() : route.abort()));
+  await phone.getByRole("button", { name: "Close" }).first().tap();
+  await phone.getByRole("tab", { name: "World" }).tap();
+  await expect(phone.getByText("The world map is not available yet.")).toBeVisible();
+  isThere = true;
+  await phone.getByRole("button", { name: "Try again" }).tap();
+  await phone.locator(".wm-stage").waitFor();
+  await expect.poll(() => seenAt(phone, [100, 100])).toBe("clear");
+});
