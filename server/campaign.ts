@@ -48,7 +48,7 @@ const items = <Item extends object>(value: unknown, read: (item: Fields) => Item
   cleanList(value, ITEMS_MAX, (raw) => {
     const item = record(raw);
     const id = idOf(item.id);
-    return id ? present({ id, draft: flag(item.draft), ...read(item) }) : null;
+    return id ? present({ id, draft: flag(item.draft), own: words(item.own), ...read(item) }) : null;
   });
 
 function readDoc(value: unknown): CampaignDoc {
@@ -96,10 +96,10 @@ function readDoc(value: unknown): CampaignDoc {
 
 // ---------------------------------------------------------------- for players
 
-/** The document without drafts, links to them, and sessions that nothing shown was played in. */
+/** The document without drafts, the DM's own notes, links to drafts, and sessions that nothing shown was played in. */
 function withoutDrafts({ campaign, sessions, ...lists }: CampaignDoc): SharedView {
-  const open = <Item extends { draft?: true }>(list: readonly Item[]) =>
-    list.filter(({ draft }) => !draft).map(({ draft, ...item }) => item);
+  const open = <Item extends { draft?: true; own?: string }>(list: readonly Item[]) =>
+    list.filter(({ draft }) => !draft).map(({ draft, own, ...item }) => item);
   const { recaps, journal } = lists;
   const [quests, wiki, timeline] = [open(lists.quests), open(lists.wiki), open(lists.timeline)];
   const known = new Set([...quests, ...wiki, ...timeline, ...open(journal)].map(({ id }) => id));

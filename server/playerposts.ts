@@ -9,6 +9,7 @@ import { sanitizeFx } from "../src/core/board/state";
 import type { BoardState, Square } from "../src/core/board/types";
 import { isRequestId } from "../src/core/bus/messages";
 import type { ActRoll, AimMark, AimRing, BusMessage, DiceTotal, MessageType } from "../src/core/bus/types";
+import { ownHead, PLAYER_FX_MAX } from "../src/player/table/zones";
 import { AIM_CELLS_MAX, AIM_MARKS_MAX, AIM_RINGS_MAX } from "../src/table/aim";
 
 /** What the server knows of the sender and of the table. */
@@ -27,9 +28,6 @@ type Fields = Readonly<Record<string, unknown>>;
 const NOT_YOURS = "that character is not yours";
 const NOT_YOUR_TURN = "it is not your turn";
 const UNREADABLE = "the message could not be read";
-
-/** Areas that one character may have on the board at once. */
-const ZONES_MAX = 4;
 
 /** Creatures that one character may have summoned at once: Conjure Animals with the highest slot. */
 const SUMMONS_MAX = 32;
@@ -136,10 +134,10 @@ function addArea(msg: Fields, { owns, board }: Sender): Checked {
   const owner = text(msg.owner, 80) || text(record(msg.fx).owner, 80);
   const fx = sanitizeFx(msg.fx);
   if (!owns(owner)) return NOT_YOURS;
-  const own = `p:${owner}:`;
+  const own = ownHead(owner);
   if (fx?.mode !== "zone" || !fx.id.startsWith(own)) return UNREADABLE;
-  if (board.fx.filter((one) => one.id.startsWith(own)).length >= ZONES_MAX)
-    return `${ZONES_MAX} areas at once are the most`;
+  if (board.fx.filter((one) => one.id.startsWith(own)).length >= PLAYER_FX_MAX)
+    return `${PLAYER_FX_MAX} areas at once are the most`;
   return { t: "fx:add", fx: { ...fx, owner }, owner };
 }
 
@@ -193,7 +191,7 @@ const CHECKS = new Map<MessageType, (msg: Fields, sender: Sender) => Checked>([
     (msg, { owns }) => {
       const owner = text(msg.owner, 80);
       const id = text(msg.id, 80);
-      return owns(owner) && id.startsWith(`p:${owner}:`) ? { t: "fx:del", id, owner } : "that area is not yours";
+      return owns(owner) && id.startsWith(ownHead(owner)) ? { t: "fx:del", id, owner } : "that area is not yours";
     },
   ],
   [

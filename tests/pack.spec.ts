@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import type { Page } from "@playwright/test";
 import type { ItemRow } from "../src/catalogue/rows";
 import type { InventoryEntry } from "../src/character/types";
-import { snapshot } from "../src/player/pack/inventory";
+import { snapshot } from "../src/rules/tables/items";
 import { dice, expect, test } from "./page";
 import { heroOf, openCharacter, playAtTable, sitAsDm } from "./phones";
 

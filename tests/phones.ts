@@ -1,6 +1,7 @@
 // Phones with the whole Player app, alone or at the table, and the DM's hand on them.
 import type { APIRequestContext, Page, Request } from "@playwright/test";
 import { setClassEntries } from "../src/character/charmodel";
+import { characterFile } from "../src/character/file";
 import { blankCharacter } from "../src/character/record";
 import type { CharacterRecord } from "../src/character/types";
 import type { GiftRequest } from "../src/cockpit/requests";
@@ -36,6 +37,30 @@ export async function playAlone(open: Open, hero: string, options: PhoneOptions 
   await page.getByRole("button", { name: "Play a ready-made hero" }).click();
   await page.getByRole("button", { name: new RegExp(hero) }).click();
   await page.locator("#hdrHP").getByText(/\d/).waitFor();
+  return page;
+}
+
+/** A phone that plays alone, with a character that came as a file, and so may have a content pack. */
+export async function openFromFile(
+  open: Open,
+  hero: CharacterRecord,
+  pack?: object,
+  options: OpenOptions = {},
+): Promise<Page> {
+  const page = await open(APP, { device: "phone", ...options });
+  const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+  const bring = async (way: string, { name, text }: { name: string; text: string }, news: string) => {
+    await page.getByText("More", { exact: true }).click();
+    await press(way);
+    const picking = page.waitForEvent("filechooser");
+    await press("Choose a file");
+    await (await picking).setFiles({ name, mimeType: "application/json", buffer: Buffer.from(text) });
+    await page.getByText(news).waitFor();
+    await press("Back");
+  };
+  if (pack) await bring("Content packs", { name: "pack.json", text: JSON.stringify(pack) }, "Added “");
+  await bring("Export or import a file", characterFile(hero), `Imported ${hero.name}`);
+  await press(`Open ${hero.name}`);
   return page;
 }
 

@@ -180,6 +180,7 @@ test("a phone that nobody has named asks who is playing, and tells the table", a
     return players.map((one: { name: string }) => one.name);
   };
   expect(await names()).toContain("Ana Maria");
+  await dialog(page).getByText("More", { exact: true }).tap();
   await expect(dialog(page).getByRole("button", { name: "Change my name (Ana Maria)" })).toBeVisible();
 
   await page.keyboard.press("Escape");
@@ -306,7 +307,15 @@ test("a tab that fails says so, and comes with the next try", async ({ open }) =
 
 test("the keyboard stays in a sheet that ends in a closed section", async ({ open }) => {
   const page = await open(PLAYER);
-  const stops = [/^Play a ready-made hero/, /^I already have one/, /^Join a table/, /^More/, /^Close/, /^Play/];
+  const stops = [
+    /^Create a character/,
+    /^Play a ready-made hero/,
+    /^I have one as a file/,
+    /^Join a table/,
+    /^More/,
+    /^Close/,
+    /^Play/,
+  ];
   for (const name of stops) {
     await expect(page.locator(":focus")).toHaveAccessibleName(name);
     await page.keyboard.press("Tab");

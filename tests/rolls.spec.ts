@@ -247,7 +247,7 @@ test("hit points change by the rules and follow the character", async ({ open })
   const temp = sheet.getByRole("spinbutton", { name: "temporary hit points" });
   const amount = sheet.getByRole("spinbutton", { name: "amount of damage or healing" });
 
-  await page.getByRole("button", { name: "Hit points: open to change" }).tap();
+  await page.getByRole("button", { name: /^Hit points: .*open to change/ }).tap();
   await expect(figure).toHaveText("44 / 44");
   await temp.fill("5");
   await amount.fill("8.5");
@@ -292,7 +292,7 @@ test("hit points change by the rules and follow the character", async ({ open })
 
 test("conditions bear on rolls, and are the DM's where there is a token", async ({ open }) => {
   const page = await open(PAGE, withPrefs(QUIET));
-  const plate = page.getByRole("button", { name: "Hit points: open to change" });
+  const plate = page.getByRole("button", { name: /^Hit points: .*open to change/ });
   await plate.press("Enter");
   const poisoned = page.getByRole("dialog").getByRole("button", { name: "Poisoned" });
   await poisoned.press("Space");

@@ -1,10 +1,9 @@
 import type { Page } from "@playwright/test";
 import type { MonsterRow } from "../src/catalogue/rows";
-import { characterFile } from "../src/character/file";
 import type { CharacterRecord } from "../src/character/types";
 import { dice, expect, type Open, test } from "./page";
 import type { SheetKit } from "./pages/sheet";
-import { APP, heroOf, openCharacter, PLAYER, playAtTable } from "./phones";
+import { heroOf, openCharacter, openFromFile, PLAYER, playAtTable } from "./phones";
 
 declare const kit: SheetKit;
 
@@ -20,21 +19,9 @@ const line = (page: Page, name: string) =>
 /** What a Dragonborn can do with its breath. */
 const breath = (page: Page) => line(page, "Breath Weapon").locator(".row");
 
-/** A phone with the Traits tab of a character that came as a file, and so may have a content pack. */
+/** A phone with the Traits tab of a character. */
 async function traitsOf(open: Open, hero: CharacterRecord, pack?: object): Promise<Page> {
-  const page = await open(APP, { device: "phone" });
-  const bring = async (way: string, { name, text }: { name: string; text: string }, news: string) => {
-    await page.getByText("More", { exact: true }).tap();
-    await tap(page, way);
-    const picking = page.waitForEvent("filechooser");
-    await tap(page, "Choose a file");
-    await (await picking).setFiles({ name, mimeType: "application/json", buffer: Buffer.from(text) });
-    await page.getByText(news).waitFor();
-    await tap(page, "Back");
-  };
-  if (pack) await bring("Content packs", { name: "pack.json", text: JSON.stringify(pack) }, "Added “");
-  await bring("Export or import a file", characterFile(hero), `Imported ${hero.name}`);
-  await tap(page, `Open ${hero.name}`);
+  const page = await openFromFile(open, hero, pack);
   await page.getByRole("tab", { name: "Traits" }).tap();
   return page;
 }
@@ -201,7 +188,7 @@ test("conditions and the player's choice meet in a skill check", async ({ open, 
     table,
     heroOf("Rook", [["Rogue", 1]], { ...dragonborn, base: { ...base, dex: 16 }, skills: ["stealth"] }),
   );
-  await tap(page, "Hit points: open to change");
+  await tap(page, /^Hit points: .*open to change/);
   await tap(page, "Poisoned");
   await tap(page, "Close");
   await expect(page.getByText("Poisoned: Disadvantage on attack rolls")).toBeVisible();

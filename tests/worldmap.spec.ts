@@ -97,7 +97,7 @@ test("players see what the DM reveals, and nothing of it before", async ({ open,
   });
   await phone.getByRole("button", { name: "Close" }).first().tap();
   await phone.getByRole("tab", { name: "World" }).tap();
-  const display = await open("/worldmap.html?role=table", { context: dm.context() });
+  const display = await open(`/worldmap.html?role=table&key=${table.dmKey}`);
   type Spot = [x: number, y: number];
   const [a, b, c]: [Spot, Spot, Spot] = [
     [600, 600],
@@ -264,4 +264,24 @@ test("the last edits go out as the window closes, and wait for a table that is a
   await pull(page, [1200, 200], [1900, 900]);
   await page.goto("/connect.html");
   await expect.poll(count).toBe(2);
+});
+
+test("a damaged map is restored from a backup", async ({ open, table }) => {
+  const page = await openEditor(open, table, {}, { expects: [/409/, /404/] });
+  const backups = [{ name: "backup-1.json", when: 0, reveals: 12, pins: 3 }];
+  let isDamaged = true;
+  table.intercept(({ method, path }) => {
+    if (!isDamaged || method !== "GET" || path !== "/api/worldmap") return;
+    return { refuse: { status: 409, body: { backups } } };
+  });
+  await page.reload();
+  await expect(page.locator(".wm-status")).toHaveText("the saved world map file is damaged");
+  await expect(page.locator(".wm-card li")).toContainText("backup-1.json · 12 revealed · 3 pins");
+  await press(page, "Restore");
+  await expect(page.locator(".wm-card .told")).toContainText("Not restored: ");
+  isDamaged = false;
+  table.intercept(({ path }) => (path.endsWith("restore") ? { refuse: { status: 200, body: {} } } : undefined));
+  await press(page, "Restore");
+  await expect(page.locator(".wm-status")).toContainText("3000×2000");
+  await expect(page.locator(".wm-card")).toBeHidden();
 });

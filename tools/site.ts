@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type Browser, chromium, type Page } from "@playwright/test";
 import { build } from "vite";
-import { startServer } from "../server/server";
+import { startServer, type TableServer } from "../server/server";
 import type { CharacterRecord } from "../src/character/types";
 import { findChromium } from "./install.mjs";
 
@@ -14,6 +14,7 @@ export interface Site {
   browser: Browser;
   url: string; // of the served pages
   pages: string; // the folder with the built files
+  table: TableServer; // which serves them
 }
 
 /** Builds and serves the pages for as long as the work takes. */
@@ -24,7 +25,7 @@ export async function onSite(work: (site: Site) => Promise<void>): Promise<void>
   const table = await startServer({ port: 0, dataDir: join(folder, "table"), pages });
   const browser = await chromium.launch({ executablePath: findChromium() ?? undefined });
   try {
-    await work({ browser, url: table.url, pages });
+    await work({ browser, url: table.url, pages, table });
   } finally {
     await browser.close();
     await table.close();

@@ -124,14 +124,16 @@ export function rollFor({ msg }: Prompt, scene: Scene): string | null {
   return bonus === undefined ? null : `1d20${signed(bonus)}`;
 }
 
-/** The initiative that players have rolled, the newest of each, for a fight that is about to begin. */
+/** The initiative that players have rolled for a fight that is about to begin: each what was asked last. */
 export function rolledSeats(list: readonly Prompt[]): Seat[] {
-  const newest = new Map<string, Seat>();
-  for (const { msg, total } of list) {
-    if (msg.t !== "roll:ask" || msg.kind !== "initiative" || total === undefined) continue;
-    newest.set(msg.charId, { miniId: `pc:${msg.charId}`, charId: msg.charId, init: total });
-  }
-  return [...newest.values()];
+  const newest = new Map(
+    list.flatMap(({ msg, total }) =>
+      msg.t === "roll:ask" && msg.kind === "initiative" ? [[msg.charId, total] as const] : [],
+    ),
+  );
+  return [...newest].flatMap(([charId, init]) =>
+    init === undefined ? [] : [{ miniId: `pc:${charId}`, charId, init }],
+  );
 }
 
 // ---------------------------------------------------------------- hits and reactions
@@ -186,8 +188,11 @@ export function due(p: Prompt, sentAt: number, now: number, hello: boolean): Pro
   return waitMs > 0 ? { ...msg, waitMs } : null;
 }
 
-/** The prompts that are no longer wanted: by a sheet, by the end of a fight, by a newer one, or since their time is up. */
-export function stale(list: readonly Prompt[], scene: Scene, now: number): Prompt[] {
+/**
+ * The prompts that are no longer wanted: by a sheet, by a newer one, since their time is up, or with a fight that has just
+ * ended.
+ */
+export function stale(list: readonly Prompt[], scene: Scene, now: number, hasEnded = false): Prompt[] {
   const open = list.filter((p) => !p.over && p.waits.length > 0);
   if (!open.length) return [];
   const rolls = open.flatMap(({ id, msg }) =>
@@ -200,15 +205,15 @@ export function stale(list: readonly Prompt[], scene: Scene, now: number): Promp
     }),
   );
   const unneeded = new Set(staleDeathAsks(rolls, held).map(({ id }) => id));
-  const isFight = scene.board.combat?.active === true;
+  const isAgain = (msg: PromptMessage, later: readonly Prompt[]) =>
+    later.some(
+      (p) => msg.t === "roll:ask" && p.msg.t === msg.t && p.msg.kind === msg.kind && p.msg.charId === msg.charId,
+    );
   return open.filter(({ id, at, msg }, i) => {
     if (msg.t === "react:ask") return now > at + REACT_MS + LATE_MS;
     if (msg.t !== "roll:ask") return false;
     if (msg.kind === "concentration") return tokenOf(msg.charId, scene)?.conc !== true;
-    if (msg.kind !== "death") return false;
-    const isNewest = !open
-      .slice(i + 1)
-      .some((p) => p.msg.t === "roll:ask" && p.msg.kind === "death" && p.msg.charId === msg.charId);
-    return unneeded.has(id) || !isFight || !isNewest;
+    if (msg.kind !== "death" && msg.kind !== "initiative") return false;
+    return unneeded.has(id) || (msg.kind === "death" && hasEnded) || isAgain(msg, open.slice(i + 1));
   });
 }

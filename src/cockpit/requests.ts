@@ -114,8 +114,8 @@ export const give = (gift: GiftRequest): Promise<Outcome> => order("/api/grant",
 
 // ---------------------------------------------------------------- what players may read
 
-/** An item of the campaign. The server sends players those without `draft`, and links only to them. */
-export type Drafted<Item> = Item & { draft?: true };
+/** An item of the campaign. The server sends players those without `draft`, links only to them, and never what is the DM's own. */
+export type Drafted<Item> = Item & { draft?: true; own?: string };
 
 /** The campaign's texts, always saved whole. Another `campaign.id` begins another campaign; the old one is kept aside. */
 export interface CampaignDoc {
@@ -157,7 +157,7 @@ export async function readCampaign(): Promise<Outcome<{ doc: CampaignDoc; rev: s
 }
 
 /** Puts what this window changed onto the newer texts. Another campaign is nothing to unite with. */
-function united(base: CampaignDoc, mine: CampaignDoc, theirs: CampaignDoc): CampaignDoc {
+export function united(base: CampaignDoc, mine: CampaignDoc, theirs: CampaignDoc): CampaignDoc {
   if (mine.campaign.id !== theirs.campaign.id) return mine;
   return {
     campaign: mine.campaign.name === base.campaign.name ? theirs.campaign : mine.campaign,

@@ -135,7 +135,8 @@ function damageText(opt: Option): string {
   return `${dice}${chosen}${opt.halfOnSave ? ", half on save" : ""}${riderText(opt)}`;
 }
 
-function costText(cost: Option["cost"]): string {
+/** What an option spends beyond its part of the turn; "" for nothing. */
+export function costText(cost: Option["cost"]): string {
   if (!cost) return "";
   if ("la" in cost && cost.la > 1) return `costs ${cost.la}`;
   if ("res" in cost) return `uses ${cost.name || cost.res}`;

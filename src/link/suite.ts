@@ -111,13 +111,36 @@ export function markSwitch(fromId: string | undefined, toId: string): void {
   }
 }
 
+/** Where this device opened the Player last: a page that a table handed out leads back to that table. */
+const PLAYER_PAGE = "jw_player_page";
+const TABLE_PAGE = "./";
+
+/** Notes that the open Player page is a table's, or the suite's own. */
+export function notePlayerPage(isTables: boolean): void {
+  try {
+    if (isTables) localStorage.setItem(PLAYER_PAGE, TABLE_PAGE);
+    else localStorage.removeItem(PLAYER_PAGE);
+  } catch {
+    // Storage refuses: the suite's own page opens.
+  }
+}
+
+/** The page that opens a space. */
+function pageOf({ id, page }: SuiteSpace): string {
+  try {
+    return id === "player" && localStorage.getItem(PLAYER_PAGE) === TABLE_PAGE ? TABLE_PAGE : page;
+  } catch {
+    return page;
+  }
+}
+
 /** Opens a space in place of this page; false when there is none or the page cannot leave. */
 export function go(id: string): boolean {
   const to = space(id);
   if (!to) return false;
   markSwitch(globalThis.JW_SPACE, id);
   try {
-    location.assign(to.page);
+    location.assign(pageOf(to));
     return true;
   } catch {
     return false;
@@ -127,7 +150,7 @@ export function go(id: string): boolean {
 /** A link that opens a space in place of this page. */
 export function spaceLink(to: SuiteSpace, fromId: string | undefined): HTMLAnchorElement {
   const link = document.createElement("a");
-  link.href = to.page;
+  link.href = pageOf(to);
   link.setAttribute("aria-label", `Open ${to.name}`);
   link.addEventListener("click", () => markSwitch(fromId, to.id));
   return link;

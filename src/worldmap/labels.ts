@@ -33,7 +33,6 @@ interface Box {
   y: number; // middle line
   w: number;
   h: number;
-  of?: PinLabel; // the name whose pin it is; none for a name
 }
 
 /** A place for every name, in their order. None is left out. */
@@ -49,9 +48,9 @@ export function placeLabels(
   const dot = opts.dot || DOT_R;
   const drop = opts.drop || DROP;
   const taken = rowsOf(Math.max(h, 2 * dot));
-  for (const item of items) taken.add({ x: item.x - dot, y: item.y, w: 2 * dot, h: 2 * dot, of: item });
+  for (const [i, { x, y }] of items.entries()) taken.add({ x: x - dot, y, w: 2 * dot, h: 2 * dot }, i);
 
-  return items.map((item: PinLabel) => {
+  return items.map((item: PinLabel, i) => {
     const room = stageW - 2 * MARGIN;
     const { text, w } = item.w > room && item.shorten ? item.shorten(room) : item;
     const { x, y } = item;
@@ -63,38 +62,41 @@ export function placeLabels(
     for (const spot of spots) {
       const isInside = spot.x >= MARGIN && spot.x + w <= stageW - MARGIN && spot.y >= h / 2;
       if (!isInside || (stageH && spot.y + h / 2 > stageH)) continue;
-      const covered = taken.count(spot, item, fewest);
+      const covered = taken.count(spot, i, fewest);
       if (covered < fewest) [best, fewest] = [spot, covered];
       if (!covered) break;
     }
     best ??= under;
-    taken.add(best);
+    taken.add(best, -1);
     return { x: best.x, y: best.y, text };
   });
 }
 
-/** Boxes by the row of their middle: with rows as high as the highest of them, only neighbours can touch. */
+/**
+ * Boxes by the row of their middle: with rows as high as the highest of them, only neighbours can touch. They lie as plain
+ * numbers one after another, since a frame with hundreds of names compares them a hundred thousand times.
+ */
 function rowsOf(height: number) {
-  const rows = new Map<number, Box[]>();
+  const rows = new Map<number, number[]>();
   const rowOf = ({ y }: Box) => Math.floor(y / height);
   return {
-    add(box: Box) {
+    /** Takes a box; `of` is the place of the name whose pin it is, or -1 for a name. */
+    add(box: Box, of: number) {
+      const { x, y, w, h } = box;
       const row = rows.get(rowOf(box));
-      if (row) row.push(box);
-      else rows.set(rowOf(box), [box]);
+      if (row) row.push(x, x + w, y - h / 2, y + h / 2, of);
+      else rows.set(rowOf(box), [x, x + w, y - h / 2, y + h / 2, of]);
     },
     /** How many boxes this one covers, but for that name's own pin; it stops counting at `enough`. */
-    count(box: Box, except: PinLabel, enough: number): number {
+    count(box: Box, except: number, enough: number): number {
+      const [left, right, top, bottom] = [box.x, box.x + box.w, box.y - box.h / 2, box.y + box.h / 2];
       let covered = 0;
       const middle = rowOf(box);
-      for (let row = middle - 1; row <= middle + 1; row++) {
-        for (const other of rows.get(row) ?? []) {
-          const isApart =
-            other.of === except ||
-            other.x >= box.x + box.w ||
-            other.x + other.w <= box.x ||
-            Math.abs(other.y - box.y) >= (other.h + box.h) / 2;
-          if (!isApart && ++covered >= enough) return covered;
+      for (let at = middle - 1; at <= middle + 1; at++) {
+        const row = rows.get(at) ?? [];
+        for (let i = 0; i < row.length; i += 5) {
+          if (row[i]! >= right || row[i + 1]! <= left || row[i + 2]! >= bottom || row[i + 3]! <= top) continue;
+          if (row[i + 4] !== except && ++covered >= enough) return covered;
         }
       }
       return covered;

@@ -5,8 +5,10 @@ import { board, char } from "../../src/player/app/app";
 import { armTemplate } from "../../src/player/app/hooks";
 import { markDirty } from "../../src/player/app/save";
 import { ROOMS } from "../../src/player/app/tabs/rooms";
-import { startAim, startMove } from "../../src/player/fight/aim";
-import { openSummon } from "../../src/player/spells/summons";
+
+// Loaded as the app does it, so that their style sheets come along.
+const { startAim, startMove } = await import("../../src/player/fight/aim");
+const { openSummon } = await import("../../src/player/spells/summons");
 
 const kit = {
   board,

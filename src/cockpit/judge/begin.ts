@@ -174,7 +174,7 @@ function poseOf({ opt, by, area }: Wish): AreaPose | string {
 }
 
 /** Whether an area of this kind does anything to a creature in it. What begins at its user spares its user. */
-function isAffected(mini: Mini, opt: Option, by: Mini, scene: Scene): boolean {
+export function isAffected(mini: Mini, opt: Option, by: Mini, scene: Scene): boolean {
   if (mini.id === by.id) return !opt.range?.self;
   const beast = beastAt(mini, scene);
   return !opt.onlyType || !beast || (beast.row.base_type ?? beast.row.type ?? "").toLowerCase().includes(opt.onlyType);

@@ -7,7 +7,7 @@ import { drawing, ICONS, icon } from "../../core/icons";
 import { loadLate } from "../../core/late";
 import { unlockAudio } from "../../feel/feel";
 import { applyPrefs } from "../../feel/prefs";
-import { mountSuite } from "../../link/suite";
+import { mountSuite, notePlayerPage } from "../../link/suite";
 import { bus, char, listCharacters, MODE_KEY, onBoard, onBus, onChar, type PlayerBus, playerMode } from "./app";
 import { firstLoad } from "./boot/first";
 import { open, screens } from "./boot/later";
@@ -55,6 +55,7 @@ ICONS.caret = drawing('<path d="M6 9.5l6 6 6-6"/>');
 $("charSwitchIcon")?.append(icon("character"));
 $("charCaret")?.append(icon("caret"));
 mountSuite($("topbar"), "player");
+notePlayerPage(!globalThis.JW_JOIN_HREF && playerMode() === "hosted");
 
 followTopbarHeight();
 
@@ -76,6 +77,7 @@ hooks.switchTab = openTab;
 hooks.refreshHeader = refreshHeader;
 hooks.syncTopbar = syncTopbarHeight;
 hooks.openBuild = (step) => intoCharacter("openBuild", step);
+hooks.levelUp = () => intoCharacter("openLevelUp");
 hooks.characterDetails = () => intoCharacter("openCharacterDetails");
 hooks.contentPacks = () => open((s) => s.openContentPackSheet());
 hooks.loadCharacter = loadCharacter;

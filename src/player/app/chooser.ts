@@ -21,7 +21,7 @@ import { openPregens, startLocalCharacter } from "./create";
 import { readKey, writeKey } from "./device";
 import { openCharacterFileSheet } from "./files";
 import { hooks } from "./hooks";
-import { goConnect, joinTable, openJoinSheet } from "./join";
+import { goConnect, joinTable, openBringSheet, openJoinSheet } from "./join";
 import { openContentPackSheet } from "./packsheet";
 import { hasUnsavedEdits, loadCharacter, markReadOnly, setCharacter, setPlayerMode } from "./save";
 import { openSettings } from "./settings";
@@ -232,23 +232,23 @@ function whatIsHere(): string {
 /** For someone without a character of their own: the ways to get one. */
 function welcome(elsewhere: string): HTMLElement[] {
   const isTable = isAtTable();
-  const { importFile } = storeCapabilities();
-  const have = el("details", "entry");
-  have.append(
-    el("summary", null, isTable ? "I already have one — ask the DM" : "I already have one"),
-    hint(
-      isTable
-        ? elsewhere ||
-            "If you made a character at this table on another phone or browser, ask the DM to hand it to this phone (Game Tools > Players' phones). A sheet the DM made for you is listed under Unclaimed."
-        : "A character saved as a file opens with Export or import a file, under More. To play at a DM's table, use Join a table.",
-    ),
-  );
+  const have = el("div", "stack");
+  if (isTable) {
+    // Heroes that were played on this device alone are a tap away.
+    void localCharacters().then((own) => {
+      if (own.length) have.append(button("Bring one from this phone", openBringSheet, "block"));
+      have.append(
+        hint(
+          elsewhere ||
+            "If you made a character at this table on another phone or browser, ask the DM to hand it to this phone. A sheet the DM made for you is listed under Unclaimed.",
+        ),
+      );
+    });
+  } else have.append(button("I have one as a file", () => openCharacterFileSheet(), "block"));
   return [
     ...(isTable ? [] : [el("p", null, `${whatIsHere()} and the rules - free, offline, no account.`)]),
     ...createButton(),
-    ...(importFile
-      ? [button("Play a ready-made hero", () => void openPregens(), hooks.openBuild ? "block" : "primary block")]
-      : []),
+    button("Play a ready-made hero", () => void openPregens(), hooks.openBuild ? "block" : "primary block"),
     have,
     ...(isTable || !globalThis.JW_SUITE ? [] : [otherSpaces()]),
   ];
@@ -345,8 +345,11 @@ function addDeleting({ more, again }: Drawing, mine: readonly CharacterListing[]
   made.append(el("summary", null, "Delete a character from this device"));
   for (const row of others) {
     const name = nameOf(row);
+    const isShared = mine.some((other) => other !== row && nameOf(other) === name);
+    const what = about(row, isShared); // two of one name are told apart by it
     const remove = async () => {
-      const question = `Delete ${name} from this device? This cannot be undone - export a copy first if you may want it back.`;
+      const which = isShared ? ` (${what})` : "";
+      const question = `Delete ${name}${which} from this device? This cannot be undone - export a copy first if you may want it back.`;
       if (!confirm(question)) return;
       const { ok, error } = await removeCharacter(row.id);
       if (!ok) return toast(`could not delete ${name}${error ? `: ${error}` : ""}`, "bad");
@@ -354,9 +357,11 @@ function addDeleting({ more, again }: Drawing, mine: readonly CharacterListing[]
       again();
     };
     const pressed = button("Delete", () => void remove(), "danger small");
-    pressed.ariaLabel = `Delete ${name}`;
+    pressed.ariaLabel = `Delete ${name}${isShared ? ` (${row.id})` : ""}`;
+    const words = el("span");
+    words.append(el("b", null, name), el("br"), el("span", "hint", what));
     const line = el("div", "line");
-    line.append(el("span", null, name), pressed);
+    line.append(words, pressed);
     made.append(line);
   }
   more.append(made);

@@ -10,6 +10,7 @@ import { char, playerMode } from "./app";
 import { deviceCopyOf, unsentIds } from "./devicecopy";
 import { importCharacterText } from "./files/bring";
 import { hooks } from "./hooks";
+import { placeAtTable } from "./join/upload";
 import { copyOf } from "./merge";
 import { dropEdits, markDirty, openNew, saveNow } from "./save";
 import { closeSheet, confirmSheet, sheet, toast } from "./sheets";
@@ -72,7 +73,8 @@ export async function openPregens(): Promise<void> {
   const { PREGENS } = await import("../../character/pregens");
   const later = hooks.levelUp && hooks.openBuild ? " Rename, level up or rebuild it any time." : "";
   sheet("Ready-made heroes", (body) => {
-    body.append(hint(`A finished level-1 character, saved on this device.${later}`), ways(...PREGENS.map(heroButton)));
+    const where = playerMode() === "hosted" ? "kept at this table" : "saved on this device";
+    body.append(hint(`A finished level-1 character, ${where}.${later}`), ways(...PREGENS.map(heroButton)));
   });
 }
 
@@ -87,7 +89,10 @@ function heroButton(hero: Pregen): HTMLButtonElement {
 }
 
 async function takeHero({ sheet: hero }: Pregen): Promise<void> {
-  const taken = await importCharacterText(characterFile(copyOf(hero)).text, { onCollision: "copy" });
+  const taken =
+    playerMode() === "hosted"
+      ? await placeAtTable(copyOf(hero))
+      : await importCharacterText(characterFile(copyOf(hero)).text, { onCollision: "copy" });
   if (!taken.ok) return toast(taken.error ?? "could not add that hero", "bad");
   closeSheet();
   await hooks.loadCharacter?.(taken.data.id);

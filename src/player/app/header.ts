@@ -100,6 +100,7 @@ function paintHP({ char: c, hpCur, hpMax, hpTemp }: Sheet): void {
   setText("hdrHP", text(hpCur));
   if (last?.id === c.id) hpChanged(plate, figure, last.hp, hpCur, text);
   last = { id: c.id, hp: hpCur };
+  plate.ariaLabel = `Hit points: ${hpCur} of ${hpMax}${hpTemp ? `, ${hpTemp} temporary` : ""}, open to change`;
   plate.style.setProperty("--hp", `${Math.min(1, hpCur / hpMax)}`);
   plate.classList.toggle("hurt", hpCur > 0 && hpCur <= hpMax / 2);
   plate.classList.toggle("down", hpCur <= 0);

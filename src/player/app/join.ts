@@ -39,6 +39,11 @@ export function openJoinSheet(): void {
   });
 }
 
+/** Opens the sheet that brings characters of this device to the table that the page is joined to. */
+export function openBringSheet(): void {
+  sheet("Bring a character", (body) => body.append(uploadCard()));
+}
+
 /** Leaves for the page that finds a table, where this one has none at its own address; answers whether it does. */
 export function goConnect(): boolean {
   if (!globalThis.JW_JOIN_HREF) return false;

@@ -6,12 +6,13 @@ import type { InventoryEntry, ItemSnapshot } from "../../character/types";
 import { toCp } from "../../core/coins";
 import { check } from "../../core/fields";
 import { entryKey } from "../../rules/tables/carrying";
+import { snapshot } from "../../rules/tables/items";
 import { char } from "../app/app";
 import { markDirty } from "../app/save";
 import { toast } from "../app/sheets";
 import { forSameCharacter } from "../rolls/report";
 import { type ArmorId, applyArmorEquip, armorIdOf, catalogueArmor } from "./equip";
-import { addEntry, ensure, hasRoom, PACK_MAX, snapshot } from "./inventory";
+import { addEntry, ensure, hasRoom, PACK_MAX } from "./inventory";
 import { fmtGp, payGp } from "./purse";
 
 /** An item's price in gold; null for none. */

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { ItemRow } from "../../catalogue/rows";
 import { blankCharacter } from "../../character/record";
 import type { CharacterRecord, InventoryEntry } from "../../character/types";
+import { snapshot } from "../../rules/tables/items";
 import {
   addEntry,
   addStartingEntry,
@@ -13,7 +14,6 @@ import {
   liveEntry,
   PACK_MAX,
   removeEntry,
-  snapshot,
 } from "./inventory";
 
 const carrying = (...things: (string | Partial<InventoryEntry>)[]): CharacterRecord => {

@@ -1,20 +1,13 @@
 // What a character carries: the only place that adds and removes entries. Pure: everything works on the record it is given,
 // the open one or a copy, and the caller reports the edit. Entries have the same name when `entryKey` says so.
 
-import { packMark } from "../../catalogue/packs/marks";
 import type { ItemRow } from "../../catalogue/rows";
 import { QUANTITY_MAX, repairGear } from "../../character/gear";
-import type {
-  CharacterRecord,
-  InventoryEntry,
-  ItemSnapshot,
-  ItemSnapshotField,
-  StartGear,
-} from "../../character/types";
+import type { CharacterRecord, InventoryEntry, ItemSnapshot, StartGear } from "../../character/types";
 import { asText } from "../../core/geo";
 import { containerOf } from "../../rules/load";
 import { entryKey, isContainer } from "../../rules/tables/carrying";
-import { needsAttunement } from "../../rules/tables/items";
+import { snapshot } from "../../rules/tables/items";
 import { applyArmorEquip, applyWeaponEquip } from "./equip";
 import { stacked, stackKey } from "./stack";
 
@@ -93,49 +86,6 @@ export function removeEntry(c: CharacterRecord, e: InventoryEntry): boolean {
 /** The entry that a drawn row stands for now: itself, or its successor after the character was reloaded; null when it is gone. */
 export function liveEntry(c: CharacterRecord, e: InventoryEntry): InventoryEntry | null {
   return c.inventory.includes(e) ? e : (findStack(c, e) ?? null);
-}
-
-const KEPT: readonly ItemSnapshotField[] = [
-  "name",
-  "source",
-  "edition",
-  "type",
-  "type_code",
-  "rarity",
-  "magic",
-  "attunement",
-  "attunement_note",
-  "value_gp",
-  "weight",
-  "weapon_category",
-  "dmg1",
-  "dmg2",
-  "dmg_type",
-  "range",
-  "properties",
-  "ac",
-  "strength",
-  "stealth_disadvantage",
-  "tier",
-  "charges",
-  "pack_contents",
-  "base_item",
-  "generic_variant",
-  "tags",
-  "text",
-];
-
-/** A catalogue row as an entry keeps it. */
-export function snapshot(it: ItemRow): ItemSnapshot {
-  const isEmpty = (value: unknown) => value == null || value === "" || (Array.isArray(value) && !value.length);
-  const kept = KEPT.flatMap((field) => {
-    const value = field === "attunement" ? needsAttunement(it) : it[field];
-    return isEmpty(value) ? [] : [[field, value]];
-  });
-  const mark = packMark(it);
-  // The mark of a loaded row is hidden from every copy, so it is written out.
-  if (mark) kept.push(["__pack", { id: mark.id, name: mark.pack, ...(mark.table && { table: true }) }]);
-  return Object.fromEntries(kept);
 }
 
 // ---------------------------------------------------------------- starting equipment

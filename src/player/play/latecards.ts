@@ -6,15 +6,21 @@ import { payMode } from "../pack/buy";
 import { spellSummaryCard } from "./castingcard";
 import { charOptionsCard } from "./charoptions";
 import { defenseCard } from "./defensecard";
+import { featsCard } from "./featscard";
+import { levelCard } from "./levelcard";
 
 const keptSpells = keepDrawn<HTMLElement | null>();
+const keptLevel = keepDrawn<HTMLElement>();
 const keptDefense = keepDrawn<HTMLElement>();
+const keptFeats = keepDrawn<HTMLElement>();
 const keptGifts = keepDrawn<HTMLElement>();
 
 /** The cards, by where they stand on the tab. */
 export interface LateCards {
   spells: HTMLElement | null; // null for a character that does not cast
+  level: HTMLElement;
   defense: HTMLElement;
+  feats: HTMLElement;
   gifts: HTMLElement;
 }
 
@@ -23,6 +29,8 @@ export function lateCards(s: Sheet): LateCards {
   const { charOptions, coins } = s.char;
   return {
     spells: keptSpells([s], () => spellSummaryCard(s)),
+    level: keptLevel([s], () => levelCard(s)),
+    feats: keptFeats([s], () => featsCard(s)),
     defense: keptDefense([s, payMode(), ...Object.values(coins)], () => defenseCard(s)),
     gifts: keptGifts([s.char, charOptions, charOptionsNow()], () => charOptionsCard(false)),
   };

@@ -2,6 +2,7 @@
 
 import { ABIL_NAMES, ABILS, fmtMod } from "../../catalogue/data";
 import type { AbilityKey } from "../../catalogue/rows";
+import { totalLevel } from "../../character/charmodel";
 import { downOf } from "../../combat/rules";
 import { button, card, el, hint, row, tile } from "../../core/elements";
 import { loadLate } from "../../core/late";
@@ -9,7 +10,8 @@ import { fill, keepCard, keepDrawn } from "../../core/repaint";
 import { speedNote } from "../../rules/load";
 import type { BuildStep, Sheet } from "../../rules/types";
 import { char, onBoard } from "../app/app";
-import { renewRules } from "../app/derived";
+import { derived, renewRules, rulesNow } from "../app/derived";
+import { noteOpen } from "../app/edit";
 import { hooks } from "../app/hooks";
 import { toast } from "../app/sheets";
 import { ROOMS } from "../app/tabs/rooms";
@@ -46,9 +48,7 @@ function draw(s: Sheet): HTMLElement[] {
     attacksCard(s, refresh),
     ...(more?.spells ? [more.spells] : []),
     rest(s),
-    ...(more ? [more.defense] : []),
-    keptFeats([s], () => featsCard(s)),
-    ...(more ? [more.gifts] : []),
+    ...(more ? [more.level, more.defense, more.feats, more.gifts] : []),
   ];
 }
 
@@ -70,8 +70,6 @@ function loadLateCards(): void {
       isLoading = false;
     });
 }
-
-const keptFeats = keepDrawn<HTMLElement>();
 
 // ---------------------------------------------------------------- at 0 hit points
 
@@ -244,21 +242,6 @@ function restWords(s: Sheet): string {
   return `Long rest: full HP, all spell slots, every resource, and ${dice}. Short rest: short-rest resources${pact}; spend Hit Dice above to heal.`;
 }
 
-// ---------------------------------------------------------------- feats
-
-function featsCard(s: Sheet): HTMLElement {
-  const feats = s.featList.map(({ name, list, from }) => {
-    const made = el("div", "line");
-    const what = el("span");
-    what.append(el("b", null, `${name}${list && ` (${list})`}`));
-    const origin = `from ${s.bg?.name ?? "your background"} (background)`;
-    if (from === "background") what.append(el("br"), el("span", "hint", origin));
-    made.append(what);
-    return made;
-  });
-  return card("Feats", ...(feats.length ? feats : [hint("None yet.")]));
-}
-
 // ---------------------------------------------------------------- ways into building a character
 
 /** Has a part of the guided build at hand, or says why it cannot. */
@@ -280,6 +263,20 @@ async function withBuild<Part extends object>(
 export async function openBuild(step: BuildStep | null): Promise<void> {
   const [build] = await Promise.all([withBuild(() => import("../guide/wizard"), "openWizard"), renewRules()]);
   if (char) build?.openWizard(step);
+}
+
+/** Opens the level-up window; says itself why it could not. */
+export async function openLevelUp(): Promise<void> {
+  if (totalLevel(char) >= 20) return toast("level 20 is the cap");
+  const isSame = noteOpen();
+  const [window] = await Promise.all([withBuild(() => import("./levelup"), "levelUp"), renewRules()]);
+  const refs = rulesNow();
+  try {
+    const s = isSame() ? derived() : null;
+    if (s && refs) window?.levelUp(refs, s);
+  } catch (failure) {
+    toast(`could not open the level-up window: ${failure instanceof Error ? failure.message : failure}`, "bad");
+  }
 }
 
 /** Opens the summary of the whole character. */

@@ -12,6 +12,7 @@ import { featureNode } from "./featurenode";
 import { resourceRow } from "./resources";
 import { leftOf } from "./resources/uses";
 import { sheetTab } from "./sheettab";
+import { wildShapeCard } from "./wildshape";
 
 /**
  * `init` keeps the tab's pane and draws it. `refresh` draws the tab afresh, open features and the scroll position as they
@@ -27,6 +28,7 @@ export const { init, refresh, invalidate } = sheetTab({
 const keptTop = keepDrawn<HTMLElement[]>();
 const resources = keepCard("Resources");
 const keptRows = keepDrawn<HTMLElement[]>();
+const keptWildShape = keepDrawn<HTMLElement[]>();
 const keptChannel = keepDrawn<HTMLElement>();
 const keptFeatures = keepDrawn<HTMLElement[]>();
 
@@ -45,6 +47,7 @@ function draw(s: Sheet): HTMLElement[] {
     ...top,
     attacksCard(s, refresh),
     ...(rows.length ? [resources(...rows)] : []),
+    ...keptWildShape([s], () => [wildShapeCard(s)].filter((one) => one !== null)),
     ...(channel.show ? [keptChannel([s, spent], () => channelCard(s, channel, uses))] : []),
     ...keptFeatures([s], () => [...featureCards(s, channel), ...optionalCard(s)]),
     notesCard(s),

@@ -1,7 +1,9 @@
-// The card over the page that shows the last roll for six seconds. Any press takes it away and still does its own work.
+// The card over the page that shows the last roll for six seconds. A press on it takes it away and does nothing else; one beside
+// it does so too, and still does its own work.
 
 import { $, button, el } from "../../core/elements";
 import { naturalD20 } from "../../feel/tray";
+import { onChar } from "../app/app";
 import { restartToast, setToastTaker } from "../app/sheets";
 import { mergeNote, type RollKind, type RollResult, rollLine, rollNote } from "./rolls";
 
@@ -35,6 +37,7 @@ export function showRollCard(res: RollResult, kind: RollKind, label: string, act
   acts.append(...buttons);
   if (buttons.length) card.append(acts);
   hideLater();
+  setTimeout(keepPressedInSight, IN_SIGHT); // once the screen has answered the tap
 
   const head = `${label}: `;
   setToastTaker((msg) => {
@@ -77,11 +80,39 @@ export function restartAfterThrow(): void {
   restartToast();
 }
 
+// ---------------------------------------------------------------- what was pressed
+
+const IN_SIGHT = 60; // ms
+
+let pressed: Element | null = null; // the control that made the roll
+
+/** Scrolls the row that was pressed out from under the card: the next tap there is meant for it. */
+function keepPressedInSight(): void {
+  const card = $("rollCard");
+  const row = pressed?.closest(".weapon, .line, .tile, .skill, .entry, .row") ?? pressed;
+  const scroller = pressed?.closest(".pane, .sheet-body");
+  if (!card || card.hidden || !row?.isConnected || !scroller) return;
+  const over = row.getBoundingClientRect().bottom - card.getBoundingClientRect().top;
+  if (over > 0) scroller.scrollBy({ top: over + 8 });
+}
+
 // Before the pressed control acts, which may make the next roll.
 document.addEventListener(
   "pointerdown",
   ({ target }) => {
-    if (!(target instanceof Element && target.closest("#rollCard, #diceTray"))) hide();
+    if (!(target instanceof Element) || target.closest("#rollCard, #diceTray")) return;
+    pressed = target.closest("button, [role=button], summary");
+    hide();
   },
   { capture: true },
 );
+// The next character has nothing to do with the last one's roll.
+onChar((_, why) => {
+  if (why === "edit" || $("rollCard")?.hidden !== false) return;
+  hide();
+  $("toast")?.classList.remove("show");
+});
+// Not as the finger comes down: what lies beneath would get the click.
+document.addEventListener("click", ({ target }) => {
+  if (target instanceof Element && target.closest("#rollCard") && !target.closest("button")) hide();
+});

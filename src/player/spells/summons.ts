@@ -5,8 +5,9 @@ import { packMark } from "../../catalogue/packs";
 import type { Edition, MonsterRow } from "../../catalogue/rows";
 import { miniCells } from "../../core/board/minis";
 import type { Footprint } from "../../core/board/types";
-import { button, el, h, hint } from "../../core/elements";
+import { button, el, h, hint, iconButton } from "../../core/elements";
 import { textField } from "../../core/fields";
+import { drawing, ICONS, icon } from "../../core/icons";
 import { fillList } from "../../core/longlist";
 import { BOARD_THEME } from "../../core/palette";
 import { armSummon } from "../app/hooks";
@@ -25,6 +26,8 @@ export interface ArmedSummon {
   color: string; // the ring, as CSS text
   left: number | null; // creatures still to place; null until the player is done
 }
+
+ICONS.info = drawing('<circle cx="12" cy="12" r="9"/><path d="M12 11v5.5"/><circle cx="12" cy="7.6" r=".9"/>');
 
 const DRAWN_MAX = 250;
 
@@ -56,7 +59,8 @@ export function openSummon(spellName: string, edition: Edition): void {
       },
     });
     if (spec.note) body.append(hint(spec.note));
-    body.append(hint("Tap a name to place it on the table; tap ⓘ to read its statblock first."), search, list);
+    const ways = ["Tap a name to place it on the table; tap ", icon("info"), " to read its statblock first."];
+    body.append(h("p", { class: "hint" }, ways), search, list);
     paint();
     if (rows) return;
     resolveSummon(spec).then(
@@ -86,7 +90,6 @@ function creatureLine(row: MonsterRow, { count = null }: { count?: number | null
   const pick = button("", arm, "way");
   const mark = packMark(row);
   pick.append(el("b", null, name), ...(mark ? [markChip(mark)] : []), el("span", "hint", summonMeta(row)));
-  const read = button("ⓘ", () => void openStatblock(row), "small quiet glyph");
-  read.ariaLabel = `${name} - statblock`;
+  const read = iconButton("info", `${name} - statblock`, () => void openStatblock(row), "quiet");
   return h("li", null, [pick, read]);
 }

@@ -1,28 +1,22 @@
 // Draws the board, only while it is on screen and only when something changed or moves.
-import { drawFog } from "../../core/board/fog";
 import { publicActiveId, publicMinis } from "../../core/board/publicnames";
-import { findById } from "../../core/board/read";
-import { sanitizeFx } from "../../core/board/state";
+import { findById, isNumber } from "../../core/board/read";
 import type { DirtyTag, Geo } from "../../core/board/types";
 import type { MessageHandler } from "../../core/bus/types";
 import { PC_TOKEN_COLOR } from "../../core/character-token";
 import { $ } from "../../core/elements";
 import { gridToPx, miniSnapG, pxToGrid } from "../../core/geo";
-import { BOARD_VOID } from "../../core/palette";
 import { showPing } from "../../core/ping";
-import { type AmbianceLayer, createAmbiance, isAnimating } from "../../table/ambiance";
-import { createFxLayer, drawFxGhost, type FxLayer } from "../../table/effects";
-import { drawGridLayer } from "../../table/grid";
-import { drawLights, lightsAnimated } from "../../table/lights";
-import { createMapLayer, type MapLayer } from "../../table/maplayer";
-import { drawMiniGhost, drawMinis } from "../../table/minis";
+import { drawFxGhost } from "../../table/effects";
+import { drawMiniGhost } from "../../table/minis";
 import { filterOf } from "../../table/output/picture";
+import { type BoardPainter, createBoardPainter } from "../../table/painter";
 import { createPerfMon, type PerfStats } from "../../table/perf";
-import { drawTerrain } from "../../table/terrain";
 import { board, bus, char, onBoard, onBus } from "../app/app";
 import { getArmedSummon, onArmChange, onTemplateChange } from "../app/hooks";
 import { toast } from "../app/sheets";
 import { paintTplCount, syncTemplate, tplAnchored, tplOrigin } from "./areas";
+import { dropFingers } from "./input";
 import { tab } from "./state";
 import { applyCentre, frameBoard, geo, mapKey, resize, shownMinis } from "./view";
 
@@ -33,18 +27,9 @@ const MOVING_MS = 33;
 const AMBIENT_MS = 66;
 const RECENT_INPUT_MS = 1500;
 
-/** What a blackout leaves of tokens and spell areas. */
-const DIMMED = 0.25;
-
-interface Layers {
-  ctx: CanvasRenderingContext2D;
-  ambiance: AmbianceLayer;
-  fx: FxLayer;
-  map: MapLayer;
-}
-
 const perf = createPerfMon("player");
-let layers: Layers | null = null;
+let ctx: CanvasRenderingContext2D | null = null;
+let painter: BoardPainter | null = null;
 let isRunning = false;
 let lastPaint = 0; // time stamp of that frame, ms; 0 before the first
 
@@ -57,9 +42,9 @@ const markDirty = () => {
 
 /** Makes the layers that draw onto the tab's canvas, and follows the board and the bus. Once, when the board is mounted. */
 export function prepareFrames(): void {
-  const ctx = tab.canvas?.getContext("2d", { alpha: false });
+  ctx = tab.canvas?.getContext("2d", { alpha: false }) ?? null;
   if (!ctx) throw new Error("this device cannot draw the board");
-  layers = { ctx, ambiance: createAmbiance(), fx: createFxLayer(), map: createMapLayer({ onDirty: markDirty }) };
+  painter = createBoardPainter(ctx, markDirty, perf);
   onBoard(followBoard);
   onBus(hear);
   onArmChange(tab.paint.placeBar);
@@ -84,6 +69,7 @@ export function start(): void {
 function frame(time: number): void {
   if (!tab.host?.classList.contains("active")) {
     isRunning = false;
+    dropFingers();
     tab.paint.aimLayout(); // the header gets its plates back
     return;
   }
@@ -112,70 +98,45 @@ function isDue(time: number): boolean {
 /** Whether something moves that the player is placing, or the inside of a spell area. */
 function isSteered(): boolean {
   const isPlacing = (tab.ghost && getArmedSummon()) || tab.selfSpot || syncTemplate();
-  return !!isPlacing || layers?.fx.bodiesAnimated(board) === true;
+  return !!isPlacing || painter?.bodiesMove(board) === true;
 }
 
 /** Whether the board moves by itself. */
 function isAmbient(): boolean {
-  if (!layers) return false;
-  const { fx, map } = layers;
-  return (
-    fx.rimsAnimated(board) ||
-    isAnimating(board) ||
-    lightsAnimated(board) ||
-    publicActiveId(board.combat, board.minis) !== null ||
-    map.isLiveVideo()
-  );
+  return painter?.moves(board) === true || publicActiveId(board.combat, board.minis) !== null;
 }
 
 // ---------------------------------------------------------------- a frame
 
 function paint(time: number): void {
-  if (!layers) return;
+  if (!painter) return;
   if (!tab.cssW) resize();
   frameBoard();
   applyCentre();
   const { cssW: w, cssH: h, dpr } = tab;
   if (!w || !h) return;
-  const { ctx, ambiance, fx, map } = layers;
-  const seconds = lastPaint ? Math.min(0.1, Math.max(0, time - lastPaint) / 1000) : MOVING_MS / 1000;
   const view = geo();
-  const dim = board.scene === "blackout" ? DIMMED : 1;
   lastPaint = time;
-  if (map.getMap() !== board.map) map.setMap(board.map);
-
-  ctx.setTransform(dpr, 0, 0, dpr, 0, 0);
-  ctx.globalAlpha = 1;
-  ctx.fillStyle = BOARD_VOID;
-  ctx.fillRect(0, 0, w, h);
-  map.layout(view);
-  map.draw(ctx, view);
-  perf.layer("map");
-  ambiance.render(ctx, w, h, board, seconds, time, { overlay: map.hasMap(), noClear: true, geo: view });
-  perf.layer("amb");
-  drawLights(ctx, board.lights, view, time, { motion: board.motion });
-  perf.layer("lights");
-  drawTerrain(ctx, board.map?.terrain, view, { solid: false });
-  drawFog(ctx, board.fog, view, w, h, { dpr });
-  drawGridLayer(ctx, w, h, board.grid, view, false, true);
-  perf.layer("grid");
-  fx.render(ctx, board, view, time, { dim, hoverId: tab.ownZone });
-  perf.layer("fx");
-  drawMinis(ctx, publicMinis(shownMinis()), view, {
-    dim,
+  painter.paint(board, {
+    w,
+    h,
+    dpr,
+    geo: view,
     time,
+    minis: publicMinis(shownMinis()),
     activeId: publicActiveId(board.combat, board.minis),
     hoverId: tab.drag?.mini.id,
+    hoverFx: tab.ownZone,
     aim: tab.aimCtrl?.aim(),
   });
-  perf.layer("minis");
-  drawGhosts(ctx, view, time / 1000);
+  drawGhosts(view, time / 1000);
   showAround();
   tab.dirty = false;
 }
 
 /** What the player is about to place. `t` is in seconds. */
-function drawGhosts(ctx: CanvasRenderingContext2D, view: Geo, t: number): void {
+function drawGhosts(view: Geo, t: number): void {
+  if (!ctx) return;
   const summon = getArmedSummon();
   if (summon && tab.ghost) {
     const at = pxToGrid(view, tab.ghost.x, tab.ghost.y);
@@ -211,10 +172,15 @@ function showAround(): void {
 
 // ---------------------------------------------------------------- what the table does
 
+let isFirstBoard = true;
+
 function followBoard(dirty: DirtyTag): void {
   if (dirty === "full" || dirty === "map") {
     const key = mapKey(board.map);
-    if (key !== tab.framedMap && !tab.pointers.size && !tab.aimCtrl) {
+    // The tab may have opened on an empty board, before the table's had come.
+    const isNew = key !== tab.framedMap || (isFirstBoard && !tab.lastInputTs);
+    isFirstBoard &&= dirty !== "full";
+    if (isNew && !tab.pointers.size && !tab.aimCtrl) {
       tab.framed = false;
       tab.framedMap = key;
     }
@@ -228,19 +194,14 @@ function followBoard(dirty: DirtyTag): void {
 /** Hears every message before the board takes it. What is replayed after a lost link shows no passing effects. */
 const hear: MessageHandler = (msg, meta) => {
   const view = msg.t === "view" ? msg : msg.t === "state:full" ? msg.view : undefined;
-  if (view && view.w > 100) {
+  if (isNumber(view?.w) && isNumber(view.h) && view.w > 100) {
     tab.tableView = { w: view.w, h: Math.max(100, view.h) };
     tab.dirty = true;
   }
   if (meta.catchup) return;
   if (msg.t === "ping") point(msg.gx, msg.gy);
-  else if (msg.t === "fx:add" && msg.fx?.mode === "burst") {
-    const burst = sanitizeFx(msg.fx);
-    if (burst) layers?.fx.spawnBurst(burst);
-    tab.dirty = true;
-  } else if (msg.t === "scene" && msg.v === "implosion" && board.scene !== "implosion") {
-    layers?.ambiance.triggerImplosion();
-  }
+  else painter?.flash(msg, board);
+  if (msg.t === "fx:add") tab.dirty = true;
 };
 
 /** Shows where the DM points; nothing while another tab is open. */

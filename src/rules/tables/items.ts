@@ -1,8 +1,9 @@
 // What an item does to a sheet. Catalogue rows say it only in prose, which is read here as the books word it; nothing is
 // guessed from an item's rarity or kind.
 
+import { packMark } from "../../catalogue/packs/marks";
 import type { AbilityKey, AbilityMap, ItemRow } from "../../catalogue/rows";
-import type { CharacterRecord, InventoryEntry, ItemSnapshot } from "../../character/types";
+import type { CharacterRecord, InventoryEntry, ItemSnapshot, ItemSnapshotField } from "../../character/types";
 import { asText } from "../../core/geo";
 import type { DamageType, ItemBonus, ItemEffect } from "../types";
 import { damageTypesIn } from "./uses";
@@ -16,6 +17,49 @@ export function needsAttunement({ attunement }: Pick<ItemRow, "attunement">): bo
 /** Whether an item, in the Pack or in the catalogue, is a weapon. */
 export function isWeapon(it: Pick<ItemRow, "weapon_category" | "type">): boolean {
   return !!it.weapon_category || /weapon/i.test(it.type ?? "");
+}
+
+const KEPT: readonly ItemSnapshotField[] = [
+  "name",
+  "source",
+  "edition",
+  "type",
+  "type_code",
+  "rarity",
+  "magic",
+  "attunement",
+  "attunement_note",
+  "value_gp",
+  "weight",
+  "weapon_category",
+  "dmg1",
+  "dmg2",
+  "dmg_type",
+  "range",
+  "properties",
+  "ac",
+  "strength",
+  "stealth_disadvantage",
+  "tier",
+  "charges",
+  "pack_contents",
+  "base_item",
+  "generic_variant",
+  "tags",
+  "text",
+];
+
+/** A catalogue row as an entry keeps it. */
+export function snapshot(it: ItemRow): ItemSnapshot {
+  const isEmpty = (value: unknown) => value == null || value === "" || (Array.isArray(value) && !value.length);
+  const kept = KEPT.flatMap((field) => {
+    const value = field === "attunement" ? needsAttunement(it) : it[field];
+    return isEmpty(value) ? [] : [[field, value]];
+  });
+  const mark = packMark(it);
+  // The mark of a loaded row is hidden from every copy, so it is written out.
+  if (mark) kept.push(["__pack", { id: mark.id, name: mark.pack, ...(mark.table && { table: true }) }]);
+  return Object.fromEntries(kept);
 }
 
 const SHIELD_WORD = /(?:^|\s)shield(?=\s|,|$)/i;

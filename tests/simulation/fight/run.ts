@@ -8,6 +8,7 @@ import type { CharacterRecord } from "../../../src/character/types";
 import { callRest } from "../../../src/cockpit/ask";
 import type { Desk } from "../../../src/cockpit/desk";
 import { walk } from "../../../src/cockpit/judge";
+import { undoable } from "../../../src/cockpit/ledger";
 import { rolledSeats } from "../../../src/cockpit/prompts";
 import { libraryOf, weapon } from "../../../src/cockpit/table.fixture";
 import { callInitiative, creatureSeats, endFight, nextTurn, startFight } from "../../../src/cockpit/turns";
@@ -236,6 +237,9 @@ function direct(run: Run): void {
   if (!desk.leads()) return;
   const { combat, minis } = desk.board;
   judge(run, desk);
+  // What a goblin did, the DM may take back; a hit that was told stays with its player.
+  const last = undoable(desk.ledger);
+  if (last && !last.acts && /^g\d(?:[,:]| moves)/.test(last.text) && chance.is(0.1)) desk.undo(last.id);
   const mini = minis.find(({ id }) => id === combat?.order[combat.turnIdx]?.miniId);
   if (!combat || !mini) return;
   const roll = chance.below(100);

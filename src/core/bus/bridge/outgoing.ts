@@ -32,8 +32,8 @@ const REPLACED: ReadonlySet<string> = new Set<MessageType>([
 ]);
 
 export const NOT_JOINED = "this window is not joined to a table";
-const UNREACHED = "the table could not be reached";
-const STOPPED = "the table stopped answering";
+export const UNREACHED = "the table could not be reached";
+export const STOPPED = "the table stopped answering";
 
 /** Greetings and questions: when one gets lost, nobody is told. */
 const QUIET: ReadonlySet<string> = new Set<MessageType>(["hello", "state:req"]);

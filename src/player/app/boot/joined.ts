@@ -1,6 +1,11 @@
 // What only a phone at a DM's table has beside its tabs. It comes after the first screen, and whoever waits for this phone hears
 // of it once all is there to listen.
 import { $, el } from "../../../core/elements";
+import { initAsks } from "../../fight/asks";
+import { initHitCard } from "../../fight/hitcard";
+import { initReactCard } from "../../fight/reactcard";
+import { initRestCall } from "../../fight/restcall";
+import { initTurnBar } from "../../fight/turnbar";
 import { boot as bootStory } from "../../story/campaign";
 import { initInbox, onHandout, seedInbox } from "../../story/inbox";
 import type { InboxStore } from "../../story/inboxlist";
@@ -9,7 +14,8 @@ import { watchConcentration } from "../../table/concentration";
 import { bus, char, onBus, onChar } from "../app";
 import { syncTopbarHeight } from "../header";
 import { hooks } from "../hooks";
-import { closeSheet, sheet } from "../sheets";
+import { closeSheet, sheet, toast } from "../sheets";
+import { openCombat } from "../tabs";
 
 /** The device's storage, or null where it may not be touched. */
 function storage(): InboxStore | null {
@@ -45,6 +51,12 @@ export function startAtTable(): void {
   bootStory(bus);
 
   watchConcentration();
+  initAsks();
+  initReactCard();
+  initHitCard();
+  const tab = document.querySelector<HTMLElement>('#tabs > [data-tab="combat"]');
+  initTurnBar({ host: $("turnBar"), tab, open: openCombat, onPaint: syncTopbarHeight });
+  initRestCall({ onBus, getChar: () => char, sheet, closeSheet, el, toast });
 
   bus.send({ t: "hello", role: "player" });
 }

@@ -84,6 +84,13 @@ export async function uploadLocalCharacter(
   return replaceWith(local, id, side);
 }
 
+/** Puts a character that no device has yet on the table, under its own id or the next free one. */
+export async function placeAtTable(record: CharacterRecord): Promise<Uploaded> {
+  const local: Local = { record, row: undefined };
+  const first = await uploadNew(local, record.id);
+  return !first.ok && first.code === "collision" ? uploadBeside(local, record.id) : first;
+}
+
 // ---------------------------------------------------------------- what the table has under an id
 
 interface Taken {

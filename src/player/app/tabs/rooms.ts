@@ -12,6 +12,7 @@ export const ROOMS: Map<TabId, () => Promise<TabModule>> = new Map([
   ["campaign", () => import("../../story/campaign")],
   ["table", () => import("../../table/mount")],
   ["worldmap", () => import("../../story/worldtab")],
+  ["combat", () => import("../../fight/combat")],
 ]);
 
 const loads = new Map<TabId, Promise<TabModule>>();

@@ -1,0 +1,76 @@
+// The fight's panel: the order, what the creature in turn can do, and what waits for the DM's word.
+import { isParty } from "../combat/move";
+import { activeMiniId } from "../core/board/combat";
+import { findById } from "../core/board/read";
+import { button, el, h } from "../core/elements";
+import { type Drawn, painted } from "../core/repaint";
+import { answersPart, isCounting, passAbsent } from "./fight/answers";
+import { askedOf, askPage, headOf } from "./fight/asks";
+import { calls, finish } from "./fight/begin";
+import { creaturePart } from "./fight/creature";
+import { recentPart } from "./fight/recent";
+import { bestiaryPart, setupPart } from "./fight/setup";
+import type { Cockpit } from "./types";
+
+export { mountOrder } from "./fight/order";
+
+/** Mounts the panel. Answers what draws it anew. */
+export function mountFight(host: HTMLElement, w: Cockpit): () => void {
+  const repaint = painted(host, () => draw(w));
+  let tick: ReturnType<typeof setTimeout> | undefined;
+  return () => {
+    passAbsent(w);
+    repaint();
+    clearTimeout(tick);
+    if (isCounting(w)) tick = setTimeout(repaint, 1000); // a player's seconds run
+  };
+}
+
+function draw(w: Cockpit): Drawn {
+  const { desk } = w;
+  const { board, ledger } = desk;
+  const { combat, minis } = board;
+  const [asked] = askedOf(w);
+  const { first, later } = answersPart(w);
+  const selected = findById(minis, w.selected);
+  const shown = selected ?? (asked ? null : findById(minis, activeMiniId(board)));
+  const isCalling = calls(ledger.prompts).length > 0;
+  return [
+    ...(asked ? askPage(w, asked) : []),
+    ...first,
+    ...(shown ? creaturePart(w, shown) : []),
+    ...(combat || selected || isCalling ? [] : setupPart(w)),
+    ...later,
+    ...recentPart(w),
+    ...(combat ? lastPart(w) : []),
+  ];
+}
+
+/** What a fight seldom needs: somebody who joins it, and its end. */
+function lastPart(w: Cockpit): HTMLElement[] {
+  const { desk } = w;
+  const isWon = !desk.board.minis.some((mini) => !isParty(mini) && !mini.defeated);
+  const end = () => {
+    w.selected = null;
+    w.hand = null;
+    w.say(desk.commit(finish(desk.ledger.prompts, desk.scene(), Date.now())));
+  };
+  return [
+    h("details", null, [el("summary", null, "One more creature"), ...bestiaryPart(w)]),
+    h("div", { class: "row" }, [button("End the fight", end, isWon ? "primary block" : "block")]),
+  ];
+}
+
+/** Mounts the line that says what waits for the DM, whatever other room is open. */
+export function mountWaiting(host: HTMLElement, w: Cockpit): () => void {
+  host.addEventListener("click", () => {
+    w.cover(null);
+    Object.assign(w, { panel: "fight", selected: null, tool: w.tool === "map" ? "tokens" : w.tool });
+    w.paint();
+  });
+  return painted(host, () => {
+    const [asked] = askedOf(w);
+    host.hidden = !asked || (w.panel === "fight" && w.tool !== "map");
+    return asked ? [el("b", null, headOf(w, asked)), el("span", null, "Open")] : [];
+  });
+}

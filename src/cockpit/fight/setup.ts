@@ -1,0 +1,117 @@
+// Before the fight: who of the party stands on the board, and the bestiary.
+import { crText, foldSearch, loadFailed, loadMonsters, preferNewest } from "../../catalogue/data";
+import type { MonsterRow } from "../../catalogue/rows";
+import { MINI_MAX } from "../../core/board/limits";
+import { button, el, h, hint } from "../../core/elements";
+import { check } from "../../core/fields";
+import { take } from "../board";
+import { row } from "../parts";
+import { readCharacter } from "../requests";
+import { phoneOf, roster } from "../roster";
+import { creatureToken, heroToken } from "../tokens";
+import type { Cockpit } from "../types";
+
+const FOUND = 12;
+
+let typed = "";
+let hidden = false;
+let rows: MonsterRow[] = []; // one of each name; empty until somebody searches
+
+async function loadBestiary(w: Cockpit): Promise<void> {
+  const byName = new Map<string, MonsterRow[]>();
+  for (const one of await loadMonsters()) byName.set(one.name, [...(byName.get(one.name) ?? []), one]);
+  rows = [...byName.values()].flatMap((list) => preferNewest(list) ?? []);
+  if (!rows.length && loadFailed("monsters.json")) w.say("The bestiary did not load, try again in a moment");
+  w.paint();
+}
+
+/** Those whose name begins with what was typed, then those that hold it. */
+function found(): MonsterRow[] {
+  const wanted = foldSearch(typed).trim();
+  if (!wanted) return [];
+  const at = ({ name }: MonsterRow) => foldSearch(name).indexOf(wanted);
+  return rows
+    .filter((one) => at(one) >= 0)
+    .sort((a, b) => Math.min(1, at(a)) - Math.min(1, at(b)) || a.name.localeCompare(b.name))
+    .slice(0, FOUND);
+}
+
+async function placeHero(w: Cockpit, id: string): Promise<void> {
+  const read = await readCharacter(id);
+  if (!read.ok) return w.say(`The character could not be read: ${read.error}`);
+  take(w, { does: "place", msg: await heroToken(read.ch) });
+}
+
+/** The characters of the table, with a way to the board for whoever is not there. */
+function heroes(w: Cockpit): HTMLElement[] {
+  const { minis } = w.desk.board;
+  if (!roster.characters.length)
+    return [
+      hint(
+        roster.at
+          ? "No characters yet: players open the table's address on their phones and claim or build one."
+          : roster.error,
+      ),
+    ];
+  return roster.characters.map(({ id, name }) => {
+    const isHere = minis.some((mini) => mini.id === `pc:${id}`);
+    const player = phoneOf(id)?.name;
+    const words = isHere ? "on the board" : player ? `${player} plays` : "nobody plays this character";
+    const place = button("Place", () => void placeHero(w, id), "small");
+    place.ariaLabel = `Place ${name}`;
+    return row(name, words, isHere ? null : place);
+  });
+}
+
+function creatures(w: Cockpit): HTMLElement[] {
+  const { minis } = w.desk.board;
+  const { hand } = w;
+  return found().map((one) => {
+    const there = minis.filter(({ monster }) => monster === one.name).length;
+    const words = [`CR ${crText(one.cr)}`, one.size, there > 0 && `${there} on the board`].filter(Boolean).join(" · ");
+    const isInHand = hand?.does === "place" && hand.msg.mini.monster === one.name;
+    const place = () => {
+      if (isInHand) take(w, null);
+      else if (minis.length >= MINI_MAX) w.say(`The board holds ${MINI_MAX} tokens and is full`);
+      else take(w, { does: "place", msg: creatureToken(one, hidden, minis) });
+    };
+    const made = button("Place", place, "small");
+    made.ariaPressed = `${isInHand}`;
+    made.ariaLabel = `Place ${one.name}`;
+    return row(one.name, words, made);
+  });
+}
+
+/** The bestiary, for before a fight and for whoever joins it. */
+export function bestiaryPart(w: Cockpit): HTMLElement[] {
+  const search = h("input", {
+    type: "search",
+    "aria-label": "Search the bestiary",
+    placeholder: "Goblin, wolf, dragon…",
+    autocomplete: "off",
+    oninput: () => {
+      typed = search.value;
+      if (!rows.length) void loadBestiary(w);
+      w.paint();
+    },
+  });
+  search.value = typed;
+  const hide = (on: boolean) => {
+    hidden = on;
+    const { hand } = w;
+    if (hand?.does !== "place" || !hand.msg.mini.monster) return;
+    const { hidden: _, ...mini } = hand.msg.mini;
+    take(w, { does: "place", msg: { ...hand.msg, mini: on ? { ...mini, hidden: true } : mini } });
+  };
+  return [h("label", null, [search]), check("Hidden from the players", hidden, hide), ...creatures(w)];
+}
+
+/** Who will fight. */
+export function setupPart(w: Cockpit): HTMLElement[] {
+  return [
+    h("header", { class: "ck-who" }, [el("h2", null, "Heroes")]),
+    ...heroes(w),
+    el("h3", null, "Creatures"),
+    ...bestiaryPart(w),
+  ];
+}

@@ -1,0 +1,65 @@
+// The pictures and videos that the table server has, and new ones for it.
+import { isRecord, record } from "../../core/board/read";
+import { uploadFile } from "../../core/bus/upload";
+import { asText } from "../../core/geo";
+import type { Outcome } from "../../core/outcome";
+
+/** A file of the table's asset bank. */
+export interface Asset {
+  path: string; // under "assets/"
+  name: string; // as shown
+  kind: string; // "map-image", "map-video", …
+  w: number; // pixels, 0 when not known
+  h: number; // likewise
+}
+
+/** Everything that the table has and that is still in use, the newest first. */
+export async function readAssets(): Promise<Outcome<{ assets: Asset[] }>> {
+  try {
+    const answer = await fetch("/assets/manifest.json", { cache: "no-store" });
+    const { assets } = record(answer.ok ? await answer.json() : null);
+    if (!Array.isArray(assets)) return { ok: false, error: `the table answered ${answer.status}` };
+    return {
+      ok: true,
+      assets: assets
+        .filter((one) => isRecord(one) && !one.superseded)
+        .map(readAsset)
+        .reverse(),
+    };
+  } catch {
+    return { ok: false, error: "the table could not be reached" };
+  }
+}
+
+function readAsset(raw: unknown): Asset {
+  const { path, name, id, kind, w, h } = record(raw);
+  const file = asText(path);
+  const words = asText(name || id) || (file.split("/").at(-1) ?? "");
+  return { path: file, name: words, kind: asText(kind), w: Number(w) || 0, h: Number(h) || 0 };
+}
+
+/** Lets the DM pick a file of this device and sends it to the table; null when none was picked. */
+export function pickUpload(
+  kind: "map" | "auto",
+  accept: string,
+  onProgress: (share: number) => void,
+): Promise<Outcome<{ asset: Asset }> | null> {
+  const chooser = document.createElement("input");
+  chooser.type = "file";
+  chooser.accept = accept;
+  return new Promise((settle) => {
+    chooser.addEventListener("cancel", () => settle(null));
+    chooser.addEventListener("change", async () => {
+      const [file] = chooser.files ?? [];
+      if (!file) return settle(null);
+      try {
+        const { path, w, h, kind: found } = await uploadFile(file, { kind, onProgress });
+        const name = file.name.replace(/\.\w+$/, "").replace(/[_-]+/g, " ");
+        settle({ ok: true, asset: { path, name, kind: asText(found), w: Number(w) || 0, h: Number(h) || 0 } });
+      } catch (failure) {
+        settle({ ok: false, error: failure instanceof Error ? failure.message : asText(failure) });
+      }
+    });
+    chooser.click();
+  });
+}

@@ -1,0 +1,74 @@
+// How tokens come to the board, move on it and leave it, by the DM's hand. Each answers a decision for the desk.
+import type { MonsterRow } from "../catalogue/rows";
+import type { CharacterRecord } from "../character/types";
+import { anchorOf } from "../combat/move";
+import { miniCells } from "../core/board/minis";
+import { findById } from "../core/board/read";
+import type { GridPoint, Mini } from "../core/board/types";
+import type { MessageOf, SentMini } from "../core/bus/types";
+import { PC_TOKEN_COLOR, tokenThumb } from "../core/character-token";
+import { miniSnapG, newId } from "../core/geo";
+import { combatantColor } from "../core/palette";
+import { uniqueMiniName } from "../table/minis";
+import { joined } from "./draft";
+import { walk } from "./judge";
+import { turnOf } from "./people";
+import { creatureSeats, type Die, seat } from "./turns";
+import type { Deed, Scene } from "./types";
+
+type Placing = MessageOf<"mini:add">;
+
+/** A creature of the bestiary in the DM's hand. */
+export function creatureToken(row: MonsterRow, hidden: boolean, minis: readonly Mini[]): Placing {
+  const hp = Math.min(999, row.hp ?? 0);
+  const mini: SentMini = {
+    id: newId(),
+    name: uniqueMiniName(minis, row.name),
+    cells: miniCells(row.mini_size ?? row.size),
+    color: row.mini_color || combatantColor("enemy", row.name),
+    monster: row.name,
+    gx: 0,
+    gy: 0,
+    ...(hp > 0 && { hp, maxHp: hp }),
+    ...(hidden && { hidden: true as const }),
+  };
+  return { t: "mini:add", mini };
+}
+
+/** One more of the same kind; null for a character, who is there once. */
+export function another({ t, mini }: Placing, minis: readonly Mini[]): Placing | null {
+  return mini.monster ? { t, mini: { ...mini, id: newId(), name: uniqueMiniName(minis, mini.monster) } } : null;
+}
+
+/** A character's token in the DM's hand, with the picture of its portrait. */
+export async function heroToken(ch: CharacterRecord): Promise<Placing> {
+  const img = await new Promise<string | null>((done) => tokenThumb(ch.portrait, done));
+  const { id, name } = ch;
+  const looks = { name: name.trim().slice(0, 40) || id, cells: 1 as const, color: PC_TOKEN_COLOR, ...(img && { img }) };
+  return { t: "mini:add", mini: { id: `pc:${id}`, pc: true, owner: id, gx: 0, gy: 0, ...looks } };
+}
+
+/** Puts a token down around a point; in a fight it gets its place in the order. */
+export function putDown({ mini }: Placing, at: GridPoint, scene: Scene, die: Die): Deed {
+  const { minis, combat } = scene.board;
+  const token: Mini = { ...mini, ...miniSnapG(at.gx, at.gy, mini.cells) };
+  const add: Deed = { text: `${mini.name} comes to the board.`, board: [{ t: "mini:add", mini: token }] };
+  if (!combat || token.id.startsWith("pc:")) return add;
+  const after: Scene = { ...scene, board: { ...scene.board, minis: [...minis, token] } };
+  return joined(add, ...creatureSeats([token.id], after, die).map((one) => seat(one, after)));
+}
+
+/** Moves a token: on its own turn by the rules, whose refusal comes as a text, else and with `anyway` wherever the DM wants. */
+export function moveTo(id: string, at: GridPoint, scene: Scene, anyway = false): Deed | string {
+  const mini = findById(scene.board.minis, id);
+  if (!mini) return "it is not on the board any more";
+  const to = miniSnapG(at.gx, at.gy, mini.cells);
+  if (to.gx === mini.gx && to.gy === mini.gy) return {};
+  if (anyway || !turnOf(mini, scene))
+    return { text: `${mini.name} is moved.`, board: [{ t: "mini:move", id, gx: to.gx, gy: to.gy }] };
+  // A walk takes the nearest place that covers the tapped square.
+  const [from, end] = [anchorOf(mini), anchorOf({ ...mini, ...to })];
+  const far = (start: number, stop: number) => (stop > start ? stop + mini.cells - 1 : stop);
+  const tapped = { x: far(from.x, end.x), y: far(from.y, end.y) };
+  return walk({ id: `dm:${newId()}`, charId: null, by: id, ...tapped, difficult: false }, scene, Date.now());
+}

@@ -1,0 +1,32 @@
+// What became of a request, in one line of the Fight tab.
+import { ownDamageText, resultWords } from "../../../combat/rules";
+import { publicName } from "../../../core/board/publicnames";
+import { findById } from "../../../core/board/read";
+import type { MessageOf } from "../../../core/bus/types";
+import { board } from "../../app/app";
+import type { ActRecord } from "../act";
+
+const nameOf = (id: string) => {
+  const mini = findById(board.minis, id);
+  return mini ? publicName(mini) : "a creature";
+};
+
+/** An accepted request with its answer. The player reads the own damage, never what a creature's defences left of it. */
+export function outcomeText({ name, msg, opt }: ActRecord, answer: MessageOf<"act:res">): string {
+  const { kind, results, note, undo } = answer;
+  if (msg.t === "turn:end") return "End my turn - your turn ended.";
+  if (kind === "move") return `Move - done.${undo === true ? " Undo move puts you back." : ""}`;
+  if (kind === "undo-move") return "Undo move - you are back where you stood, with the feet.";
+  if (note) return `${name} - ${note.slice(0, 80)}`;
+  const told = results.map(
+    (one, i) => `${nameOf(one.target)}: ${resultWords(kind, one)}${ownDamageText(opt, msg.roll, i, kind, one)}`,
+  );
+  return [name, told.join("; "), ending(answer, (opt?.dmg.length ?? 0) > 0)].filter(Boolean).join(" - ");
+}
+
+/** How far the DM is with it; "" where the results say all. */
+function ending({ state, results, applied }: MessageOf<"act:res">, hurts: boolean): string {
+  const isHit = results.some(({ hit }) => hit === true);
+  if (state === "applied") return applied === false ? "the DM did not apply it" : isHit ? "the DM applied it" : "";
+  return isHit && hurts ? "damage sent to the DM" : results.length ? "" : "done";
+}

@@ -1,0 +1,79 @@
+// What it costs a phone to move the largest world map: 10,000 × 5,000 pixels, 2,000 shapes of its fog and 500 named pins.
+import { build } from "vite";
+import type { MapPin, RevealShape } from "../../src/worldmap/document";
+import { onSite, PHONE } from "../site";
+
+const SIZE = { w: 10_000, h: 5000 };
+const FRAMES = 60;
+const SLOWER = 4; // than this machine
+const BUDGET_MS = 8; // of script a frame
+
+const reveals = Array.from({ length: 2000 }, (_, i): RevealShape => {
+  const [x, y] = [(i % 50) * 200, Math.floor(i / 50) * 125];
+  const pts = Array.from({ length: 100 }, (_, n): [number, number] => [x + 2 * n, y + (n % 10) * 8]);
+  return { id: `r${i}`, t: "brush", r: 60, pts, ...(i % 100 === 99 && { m: "hide" }) };
+});
+const pins = Array.from({ length: 500 }, (_, i): MapPin => {
+  const [x, y] = [(i % 25) * 400 + 100, Math.floor(i / 25) * 250 + 100];
+  return { id: `p${i}`, x, y, name: `Harrowgate ${i}`, note: "", pnote: "", color: "#e05548", revealed: true };
+});
+
+/** Draws a picture of that size and gives it to the table; answers its path. Runs in the page. */
+async function upload({ w, h }: typeof SIZE): Promise<string> {
+  const canvas = Object.assign(document.createElement("canvas"), { width: w, height: h });
+  const ctx = canvas.getContext("2d")!;
+  for (let i = 0; i < 2000; i++) {
+    ctx.fillStyle = `hsl(${i % 360} 40% 60%)`;
+    ctx.fillRect((i % 50) * 200, Math.floor(i / 50) * 125, 190, 115);
+  }
+  const body = await new Promise<Blob | null>((done) => canvas.toBlob(done, "image/jpeg"));
+  const answer = await fetch("/api/upload?name=big.jpg&kind=map-image", { method: "POST", body });
+  return (await answer.json()).asset.path;
+}
+
+/** Whether the middle of the stage shows the map. Runs in the page. */
+function isShown(): boolean {
+  const canvas = document.querySelector<HTMLCanvasElement>(".wm-stage canvas");
+  const ctx = document.createElement("canvas").getContext("2d")!;
+  if (canvas?.width) ctx.drawImage(canvas, -canvas.width / 2, -canvas.height / 2);
+  return (ctx.getImageData(0, 0, 1, 1).data[0] ?? 0) > 80;
+}
+
+/** Pulls the map about, or zooms into it and out again, a step a frame. Runs in the page. */
+async function move([how, frames]: readonly [how: "pan" | "zoom", frames: number]): Promise<void> {
+  const stage = document.querySelector<HTMLElement>(".wm-stage")!;
+  for (let step = 0; step <= frames; step++) {
+    const at = { clientX: 200 + 90 * Math.sin(step / 5), clientY: 400 + 2 * step, bubbles: true };
+    const type = step === 0 ? "pointerdown" : step === frames ? "pointerup" : "pointermove";
+    if (how === "pan") stage.dispatchEvent(new PointerEvent(type, { ...at, pointerId: 1 }));
+    else stage.dispatchEvent(new WheelEvent("wheel", { ...at, deltaY: step < frames / 2 ? -120 : 120 }));
+    await new Promise(requestAnimationFrame);
+  }
+}
+
+await onSite(async ({ browser, url, pages, table: { dmKey } }) => {
+  await build({ logLevel: "error", mode: "flows", build: { outDir: pages, emptyOutDir: false } });
+  const page = await browser.newPage(PHONE);
+  await page.goto(`${url}/connect.html?key=${dmKey}`);
+  const image = await page.evaluate(upload, SIZE);
+  await page.request.post(`${url}/api/worldmap`, { data: { v: 1, image, ...SIZE, reveals, pins, groups: [] } });
+  await page.goto(`${url}/worldmap.html?role=player`);
+  await page.waitForFunction(isShown);
+  const devtools = await page.context().newCDPSession(page);
+  // The thread's own time: whatever else the machine does adds nothing to it.
+  await devtools.send("Performance.enable", { timeDomain: "threadTicks" });
+  const worked = async () => {
+    const { metrics } = await devtools.send("Performance.getMetrics");
+    return 1000 * metrics.find(({ name }) => name === "ScriptDuration")!.value;
+  };
+  const each = async (how: "pan" | "zoom") => {
+    await page.evaluate(move, [how, FRAMES] as const); // once to warm up
+    const before = await worked();
+    await page.evaluate(move, [how, FRAMES] as const);
+    return ((SLOWER * ((await worked()) - before)) / FRAMES).toFixed(1);
+  };
+  const [panning, zooming] = [await each("pan"), await each("zoom")];
+  console.log(
+    `world map, 50 megapixels: ${panning} ms of script a frame while panning, ${zooming} ms while zooming (budget ${BUDGET_MS} ms)`,
+  );
+});
