@@ -76,7 +76,7 @@ function racePage(pane: HTMLElement, s: Sheet, refs: RulesRefs): void {
   if (s.sizeOptions.length > 1) pane.append(sizeRow(s));
   const feat = featGrant(race) ?? featGrant(subrace);
   if (feat) pane.append(featGrantRow(refs, s, feat));
-  const bonus = s.casting ? null : bonusCantripFor(s, "race");
+  const bonus = bonusCantripFor(s, "race");
   if (bonus) pane.append(bonusCantripCard(s, bonus, null));
   if (raceGrant && hasSpells(raceGrant) && !(subraceRequired(race) && !subrace)) {
     const later = raceGrant.later.map(({ name, lv }) => `${name} at level ${lv}`);
