@@ -1,7 +1,7 @@
 // The chips under the header: what the character is under, and the rules of it.
 
-import { downOf } from "../../../combat/rules";
-import { condId } from "../../../core/board/minis";
+import { downOf } from "../../../combat/down";
+import { condId } from "../../../core/board/read";
 import type { ConditionEntry } from "../../../core/board/types";
 import { conditionHelp } from "../../../core/conditions";
 import { $, button, el, hint } from "../../../core/elements";
