@@ -18,7 +18,7 @@ import { ROOMS } from "../app/tabs/rooms";
 import { attacksCard } from "../fight/weapons";
 import { rollInitiative } from "../rolls/initiative";
 import { modeRow, showMode } from "../rolls/moderow";
-import { conditionNote, hasDmToken, rollModeWith } from "../rolls/modes";
+import { conditionNote, conditionRollMode, hasDmToken, rollModeWith } from "../rolls/modes";
 import { rollAndReport } from "../rolls/report";
 import type { ModeChoice } from "../rolls/rolls";
 import { inspirationRow } from "./defense";
@@ -147,6 +147,12 @@ function speedHint(s: Sheet): HTMLElement[] {
   return slowed ? [hint(`Speed ${s.speed} ft - ${slowed}.${more}`)] : [];
 }
 
+/** Says where a save fails whatever the dice show; "" elsewhere. */
+function failsSave(ability: AbilityKey): string {
+  const { autoFail } = conditionRollMode("save", ability);
+  return autoFail && `${autoFail}: fails by itself`;
+}
+
 function savingThrows(s: Sheet): HTMLElement[] {
   let mode: ModeChoice = 0; // for the next save only
   const modes = modeRow("long", mode, (picked) => choose(picked));
@@ -158,7 +164,8 @@ function savingThrows(s: Sheet): HTMLElement[] {
     const { why, ...how } = rollModeWith(mode, "save", ability);
     choose(0);
     const save = s.saves[ability];
-    const label = `${ABIL_NAMES[ability]} save${why && ` (${why})`}`;
+    const reasons = [why, failsSave(ability)].filter(Boolean).join("; ");
+    const label = `${ABIL_NAMES[ability]} save${reasons && ` (${reasons})`}`;
     void rollAndReport(`1d20${fmtMod(save)}`, "save", label, how);
   };
 
@@ -166,10 +173,12 @@ function savingThrows(s: Sheet): HTMLElement[] {
   tiles.append(
     ...ABILS.map((ability) => {
       const [save, isTrained] = [s.saves[ability], s.saveProf[ability]];
-      const name = `Roll ${ABIL_NAMES[ability]} save, ${fmtMod(save)}${isTrained ? ", proficient" : ""}`;
+      const fails = failsSave(ability);
+      const facts = [fmtMod(save), isTrained && "proficient", fails].filter(Boolean).join(", ");
+      const name = `Roll ${ABIL_NAMES[ability]} save, ${facts}`;
       const made = tile(modText(save), ability.toUpperCase(), () => rollSave(ability), name);
       made.classList.toggle("trained", isTrained);
-      const parts = [isTrained && "prof", s.saveAura > 0 && `+${s.saveAura} aura`];
+      const parts = fails ? ["fails"] : [isTrained && "prof", s.saveAura > 0 && `+${s.saveAura} aura`];
       made.append(el("small", null, parts.filter(Boolean).join(" ")));
       return made;
     }),
