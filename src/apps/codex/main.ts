@@ -6,15 +6,15 @@ import { mountShell, shell } from "../shared/shell";
 import { refreshBrowse, renderBrowse } from "./browse";
 import { type ProgressMessage, type ReadyMessage, startCorpus } from "./client";
 import type { KindId } from "./corpus";
-import { buildCard, hideCard } from "./dice";
+import { buildCard, cardOpen, hideCard } from "./dice";
 import { type BrowseKind, NOUN } from "./filters";
 import { fold } from "./fold";
 import { handleEntry } from "./incoming";
 import { makeLinker } from "./links";
-import { buildReader, fitReader, openRecord, readerBack, redrawRecord, uncoverList } from "./reader";
+import { buildReader, fitReader, openRecord, readerBack, readerSteps, redrawRecord, uncoverList } from "./reader";
 import { markOpen } from "./rows";
-import { closeChapter, paintRules, refreshRules, renderRules } from "./rules";
-import { buildSearchInput, clearSearch, paintHome, refreshSearch, renderSearch } from "./searchtab";
+import { chapterOpen, closeChapter, paintRules, refreshRules, renderRules } from "./rules";
+import { buildSearchInput, clearSearch, paintHome, refreshSearch, renderSearch, searched } from "./searchtab";
 import { applyLook, openSettings } from "./settings";
 import { type AppState, app, current, WIDE } from "./state";
 import { loadLists, loadPrefs, loadRecents } from "./store";
@@ -84,6 +84,13 @@ function onBack(): boolean {
   return true;
 }
 
+/** How many such steps there are. */
+function steps(): number {
+  const isInChapter = shell()?.current() === "rules" && chapterOpen();
+  const isSearching = app.listView !== null || searched();
+  return readerSteps() + [cardOpen(), isInChapter, isSearching].filter(Boolean).length;
+}
+
 function boot(): void {
   const browse = (id: string, kind: BrowseKind, label: string, icon: string) => ({
     id,
@@ -95,6 +102,7 @@ function boot(): void {
     appId: "codex",
     tag: "CODEX",
     onBack,
+    steps,
     tabs: [
       {
         id: "search",

@@ -151,7 +151,7 @@ export async function reprint(printing: string | null): Promise<void> {
 export async function pickRandom(kind: KindId, filters?: BrowseFilters): Promise<void> {
   const id = await app.corpus.random(kind, filters);
   if (id !== null && id >= 0) return openRecord(id, { from: true });
-  const why = app.loaded[kind] ? "Nothing fits that - widen it." : "Still loading - try again in a moment.";
+  const why = app.corpus.isComing(kind) ? "Still loading - try again in a moment." : "Nothing fits that - widen it.";
   toast(why, { kind: "warn" });
 }
 
@@ -160,6 +160,11 @@ export function uncoverList(): void {
   if (wide() || !current()) return;
   app.history = [];
   paintReader();
+}
+
+/** How many steps lead back from the open record. */
+export function readerSteps(): number {
+  return wide() ? Math.max(0, app.history.length - 1) : app.history.length;
 }
 
 /** A step back, or out of the reader on a narrow screen; false when there is none. */

@@ -95,7 +95,7 @@ export function statusLine(cls?: string): HTMLParagraphElement {
 
 /** Which of these kinds are still loading, in words; empty for none. */
 export function loadingWords(kinds: readonly KindId[]): string {
-  const missing = KINDS.filter(({ id }) => kinds.includes(id) && !app.loaded[id]);
+  const missing = KINDS.filter(({ id }) => kinds.includes(id) && !app.loaded[id] && app.corpus.isComing(id));
   return missing.length ? `Still loading ${missing.map(({ many }) => many.toLowerCase()).join(", ")}…` : "";
 }
 
