@@ -121,7 +121,7 @@ function boot(): void {
     ],
   });
   frame.actions.before(buildSearchInput());
-  frame.actions.append(iconButton("settings", "Settings", openSettings));
+  frame.actions.append(iconButton("gear", "Settings", openSettings));
   buildReader();
   buildCard();
 

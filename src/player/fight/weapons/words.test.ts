@@ -49,7 +49,7 @@ test("the facts of a row say what its numbers come from", () => {
   };
   const axe = arm("Greataxe", "1d12", "Heavy Two-Handed");
   expect(weaponFacts(orc, axe, { ...computeAttack(orc, axe), rage: 2 })).toEqual(
-    expect.arrayContaining(["+2 damage while raging", "1d12 more on a critical hit"]),
+    expect.arrayContaining(["+2 damage while raging", "+1d12 on a critical hit"]),
   );
   const weak = sheet({ base: scores(6, 6, 10, 10, 10, 10) });
   expect(weaponFacts(weak, longsword, computeAttack(weak, longsword)).join(" · ")).toBe("STR −2 · slashing · martial");

@@ -32,7 +32,7 @@ export function weaponFacts(s: Sheet, w: WeaponRow, n: AttackNumbers): string[] 
 function savageDie({ features }: Sheet, w: WeaponRow, { dmgExpr }: AttackNumbers): string | null {
   const [die] = /d\d+/.exec(dmgExpr ?? "") ?? [];
   const isSavage = features.some(({ kind, name }) => kind === "race" && name === "Savage Attacks");
-  return die && isSavage && !w.ranged && !w.unarmed ? `1${die} more on a critical hit` : null;
+  return die && isSavage && !w.ranged && !w.unarmed ? `+1${die} on a critical hit` : null;
 }
 
 // ---------------------------------------------------------------- damage
