@@ -282,8 +282,10 @@ test("an area is steered and placed, and leaves with the concentration, also aft
   await expect(bar).toContainText("Web —");
   await expect(page.locator("#charName")).not.toHaveClass(/dirty/);
 
+  const hellos = heard("hello").length;
   await page.reload();
-  await page.waitForFunction(() => globalThis.__jwp?.char && kit.board.fx.length === 1);
+  await expect.poll(() => heard("hello").length).toBeGreaterThan(hellos); // it says so when all is there to listen
+  await page.waitForFunction(() => kit.board.fx.length === 1);
   await page.evaluate(() => kit.concentrate(undefined));
   await expect.poll(() => heard("fx:del")).toHaveLength(1);
 });

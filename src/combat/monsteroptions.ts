@@ -2,7 +2,7 @@
 
 import type { AbilityKey, MonsterAttackRow, MonsterRow, TraitRow } from "../catalogue/rows";
 import { isRecord } from "../core/board/read";
-import type { DamageDice } from "../core/dice";
+import type { DamageDice } from "../core/dice/upcast";
 import { asText } from "../core/geo";
 import { effectsFor, splitDamage } from "./effects";
 import { savedRiders } from "./effects/hitsave";

@@ -96,6 +96,7 @@ await onSite(async (site) => {
   const post = (msg: object) => dm.fetch("/api/bus", { method: "POST", body: JSON.stringify({ src: "cdm", msg }) });
   await post({ t: "state:full", s: boardFor(owner) });
   for (const one of [page, other]) await one.waitForFunction(() => __jwp.table?.minis().length === 40);
+  await other.getByRole("tab", { name: "Sheet" }).tap(); // it shares this machine, and would paint every move as well
   await pause(2000);
 
   const devtools = await page.context().newCDPSession(page);

@@ -29,16 +29,16 @@ const TURN = 15;
 /** Whether an option helps, and so may be meant for the one who uses it. */
 const isKind = ({ kind }: Option) => kind === "heal" || kind === "effect" || kind === "standard";
 
-/** Those that an option can reach now, the likeliest first: enemies before friends, or the other way round for what helps. */
+/** Those that an option is most likely meant for and can reach now, the nearest first: enemies, or friends for what helps. */
 export function reachedBy(by: Mini, opt: Option, { minis, map }: BoardState): Mini[] {
-  const first = (mini: Mini) => (hostile(by, mini) === isKind(opt) ? 1 : 0);
   return minis
     .filter((mini) => {
       if (mini.id === by.id) return isKind(opt);
+      if (hostile(by, mini) === isKind(opt)) return false;
       if (mini.defeated && opt.kind !== "heal" && opt.std !== "stabilize") return false;
       return band(opt, distFt(by, mini)) !== "out" && !lineBlocked(map?.terrain, by, mini);
     })
-    .sort((a, b) => first(a) - first(b) || distFt(by, a) - distFt(by, b));
+    .sort((a, b) => distFt(by, a) - distFt(by, b));
 }
 
 /** The option in a creature's hand, aimed as the DM most likely wants it. */
@@ -48,7 +48,7 @@ export function aimed(by: Mini, opt: Option, scene: Scene): Aim {
     .filter((mini) => hostile(by, mini) && canAct(mini))
     .sort((a, b) => distFt(by, a) - distFt(by, b));
   if (areaOf(opt)) return placed(hand, enemies[0] ?? { gx: by.gx + 1, gy: by.gy }, scene);
-  const [only, another] = reachedBy(by, opt, scene.board).filter((mini) => hostile(by, mini) !== isKind(opt));
+  const [only, another] = reachedBy(by, opt, scene.board);
   return { ...hand, picks: only && !another && needsTarget(opt) ? [only.id] : [] };
 }
 

@@ -66,6 +66,7 @@ export function startDrawing(stage: Stage, ctx: CanvasRenderingContext2D): () =>
 function drawHand(stage: Stage, ctx: CanvasRenderingContext2D, t: number): void {
   const { w, camera, pointer, cursor } = stage;
   const geo = camera.geo();
+  drawEdge(stage, ctx);
   const at = pointer ?? (cursor && { gx: cursor[0] + 0.5, gy: cursor[1] + 0.5 });
   const frame = (x: number, y: number, side: number) => {
     const from = gridToPx(geo, x, y);
@@ -90,4 +91,17 @@ function drawHand(stage: Stage, ctx: CanvasRenderingContext2D, t: number): void 
     frame(x, y, side);
   } else if (w.tool === "areas" && !w.selected)
     drawFxGhost(ctx, geo, { ...stage.area, ...fxSnapG(at.gx, at.gy), rot: 0 }, t);
+}
+
+/** The edge of what the table display shows: nobody there sees what lies beyond. */
+function drawEdge({ w, camera }: Stage, ctx: CanvasRenderingContext2D): void {
+  const { grid } = w.desk.board;
+  const geo = camera.geo();
+  const { x, y } = gridToPx(geo, -grid.ox / grid.cell, -grid.oy / grid.cell);
+  ctx.save();
+  ctx.lineWidth = 1;
+  ctx.strokeStyle = BOARD_THEME.inkMuted;
+  ctx.setLineDash([6, 6]);
+  ctx.strokeRect(x, y, w.view.w * geo.scale, w.view.h * geo.scale);
+  ctx.restore();
 }

@@ -1,5 +1,5 @@
 // What phones ask of a desk, and how they are answered. The same id gets the same answer, also after a reload.
-import { currentRow, isCharacterRow } from "../../combat/rules";
+import { currentRow, isCharacterRow } from "../../combat/seat";
 import { isRequestId } from "../../core/bus/messages";
 import type { BusMessage, MessageOf } from "../../core/bus/types";
 import { newId } from "../../core/geo";

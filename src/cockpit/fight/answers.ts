@@ -7,6 +7,7 @@ import { REACT_MS } from "../ask";
 import { verdict } from "../judge/suffer";
 import { row, two, who } from "../parts";
 import { rollFor } from "../prompts";
+import { phoneOf, roster } from "../roster";
 import type { Act, Cockpit, Prompt } from "../types";
 import { rollFor as rollInitiative } from "./begin";
 
@@ -79,10 +80,14 @@ function typed(w: Cockpit, p: Prompt): HTMLElement {
 }
 
 function waiting(w: Cockpit, p: Prompt): HTMLElement[] {
-  return p.waits.flatMap((charId) => [
-    row(nameOf(w, charId), wordsOf(p), el("span", "lab", "waits")),
-    ...(typing === p.id ? [typed(w, p)] : [two(...controls(w, p))]),
-  ]);
+  const all = controls(w, p);
+  return p.waits.flatMap((charId) => {
+    const name = nameOf(w, charId);
+    if (typing === p.id) return [row(name, wordsOf(p)), typed(w, p)];
+    return all.length === 1
+      ? [row(name, wordsOf(p), all[0]!)]
+      : [row(name, wordsOf(p), el("span", "lab", "waits")), two(...all)];
+  });
 }
 
 /** An act that players have in hand: what it is, and how it went for whoever is done. */
@@ -106,23 +111,27 @@ function actPart(w: Cockpit, act: Act): HTMLElement[] {
   return [who(opt.name, [by, save].filter(Boolean).join(" · ")), ...(rolled ? [rolled] : []), ...done];
 }
 
-/** Everything that players have still to answer. Empty: nobody is waited for. */
-export function answersPart(w: Cockpit): HTMLElement[] {
-  const { ledger } = w.desk;
-  const open = ledger.prompts.filter((p) => !p.over && p.waits.length > 0);
-  const acts = w.desk
-    .pending()
-    .filter(({ act, needs }) => act.state !== "offered" && needs.some(({ from }) => from === "player"));
-  const ofActs = new Set(acts.map(({ act }) => act.id));
-  const others = open.filter((p) => !p.act || !ofActs.has(p.act.id));
-  return [
-    ...acts.flatMap(({ act }) => [
-      ...actPart(w, act),
-      ...open.filter((p) => p.act?.id === act.id).flatMap((p) => waiting(w, p)),
-    ]),
-    ...(others.length ? [el("h3", null, "Players have in hand")] : []),
-    ...others.flatMap((p) => waiting(w, p)),
-  ];
+/** What players have still to answer: `first` holds up an act, `later` holds up nobody. */
+export function answersPart(w: Cockpit): { first: HTMLElement[]; later: HTMLElement[] } {
+  const open = w.desk.ledger.prompts.filter((p) => !p.over && p.waits.length > 0);
+  const acts = w.desk.pending().flatMap(({ act, needs }) => {
+    const isHeld = act.state !== "offered" && needs.some(({ from }) => from === "player");
+    return isHeld ? [{ act, own: open.filter((p) => p.act?.id === act.id) }] : [];
+  });
+  const held = new Set(acts.flatMap(({ own }) => own));
+  const others = open.filter((p) => !held.has(p));
+  return {
+    first: acts.flatMap(({ act, own }) => [...actPart(w, act), ...own.flatMap((p) => waiting(w, p))]),
+    later: others.length ? [el("h3", null, "Players have in hand"), ...others.flatMap((p) => waiting(w, p))] : [],
+  };
+}
+
+/** Nobody waits for the reaction of a character that nobody plays. */
+export function passAbsent({ desk }: Cockpit): void {
+  if (!roster.at || !desk.leads()) return;
+  for (const { id, msg, over } of desk.ledger.prompts) {
+    if (!over && msg.t === "react:ask" && !phoneOf(msg.charId)) desk.withdraw(id);
+  }
 }
 
 /** Whether a reaction is offered, whose seconds run. */

@@ -7,6 +7,9 @@ import { roll } from "../roll";
 import { creatureSeats, type Die, endFight, startFight } from "../turns";
 import type { Deed, Prompt, Scene } from "../types";
 
+/** What the DM reads of a fight's first step. */
+export const BEGINS = "The fight begins.";
+
 const isInitiative = ({ msg }: Prompt) => msg.t === "roll:ask" && msg.kind === "initiative";
 
 /** The initiative that players are asked for, or have rolled, for the fight that is about to begin. Empty: nobody was asked. */
@@ -28,7 +31,7 @@ export function begin(list: readonly Prompt[], scene: Scene, die: Die, now: numb
     ),
     ...rolledSeats(list),
   ];
-  return joined(startFight(seats, scene, now), { prompts: used(list), text: "The fight begins." });
+  return joined(startFight(seats, scene, now), { prompts: used(list), text: BEGINS });
 }
 
 /** Rolls initiative for a player who is not there. */

@@ -34,7 +34,7 @@ function leftOf(mini: Mini, turn: Turn | null, fresh: Turn): HTMLElement {
   return h("p", { class: "ck-left" }, parts);
 }
 
-/** The page of a creature or a character. */
+/** The page of a creature or a character. What is seldom changed by hand stands open for whoever is selected. */
 export function creaturePart(w: Cockpit, mini: Mini): HTMLElement[] {
   const scene = w.desk.scene();
   const { combat } = scene.board;
@@ -42,12 +42,12 @@ export function creaturePart(w: Cockpit, mini: Mini): HTMLElement[] {
   const turn = turnOf(mini, scene);
   const fresh = freshTurn(mini, scene);
   const figures: (Node | string)[] = [];
-  const figure = (n: string | number, word: string) =>
-    figures.push(figures.length ? " · " : "", el("b", "num", n), ` ${word}`);
-  if (mini.hp !== undefined) figure(`${mini.hp} / ${mini.maxHp ?? "?"}`, mini.temp ? `+${mini.temp} HP` : "HP");
+  const say = (...content: (Node | string)[]) => void figures.push(...(figures.length ? [" · "] : []), ...content);
+  const num = (n: string | number) => el("b", "num", n);
+  if (mini.hp !== undefined) say(num(`${mini.hp} / ${mini.maxHp ?? "?"}`), mini.temp ? ` +${mini.temp} HP` : " HP");
   const armour = armourOf(mini, scene);
-  if (armour !== null) figure(armour, "AC");
-  figure(turn ? feetLeft(turn) : fresh.move.speed, "ft");
+  if (armour !== null) say("AC ", num(armour));
+  say(num(turn ? feetLeft(turn) : fresh.move.speed), " ft");
 
   const { row } = beast ?? {};
   const open = () => {
@@ -63,21 +63,25 @@ export function creaturePart(w: Cockpit, mini: Mini): HTMLElement[] {
   const move = button("Move", () => take(w, walks ? null : { does: "walk", by: mini.id, to: null }), "small");
   move.ariaPressed = `${walks}`;
   const charId = charIdOf(mini);
-  const player = charId && (phoneOf(charId)?.name || "A player");
   const options = hero?.options ?? beast?.options ?? [];
-  const deeds = deedsPart(w, mini, options);
+  const deeds = deedsPart(w, mini, options, move);
   const unread = !hero && !beast && (mini.monster || charId) ? [el("p", "hint", "What it can do is being read.")] : [];
-  // What a character does comes from its phone; the DM may do it for a player who is not there.
-  const forPlayer = charId
-    ? [h("details", { class: "entry" }, [el("summary", null, `${player} plays ${mini.name}. Do it here`), ...deeds])]
-    : deeds;
   const body = [...lifePart(w, mini), ...conditionsPart(w, mini), ...tokenPart(w, mini)];
   return [
     head,
     ...(combat ? [leftOf(mini, turn, fresh)] : []),
     ...unread,
-    ...forPlayer,
-    h("div", { class: "row" }, [move]),
-    ...body,
+    ...(charId ? [playedPart(charId, mini.name, deeds)] : deeds),
+    ...(w.selected === mini.id ? body : [opens("Hit points, conditions, token", body)]),
   ];
+}
+
+const opens = (name: string, content: HTMLElement[], isOpen = false): HTMLElement =>
+  h("details", { open: isOpen }, [el("summary", null, name), ...content]);
+
+/** What a character does comes from its phone. The DM may do it for a player who is not there. */
+function playedPart(charId: string, name: string, deeds: HTMLElement[]): HTMLElement {
+  const phone = phoneOf(charId);
+  if (!phone) return opens(`Nobody plays ${name}: play it here`, deeds, true);
+  return opens(`${phone.name || "A player"} plays ${name}. Play it here`, deeds);
 }

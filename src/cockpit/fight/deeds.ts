@@ -54,7 +54,11 @@ function deed(w: Cockpit, by: Mini, opt: Option): HTMLElement[] {
   made.append(
     el("b", null, opt.name),
     el("span", "num", figure(opt)),
-    el("small", null, check.ok ? [slot, optDetail(opt)].filter(Boolean).join(" · ") : check.reason),
+    el(
+      "small",
+      null,
+      check.ok ? [slot, optDetail(opt).replace(/^[+-]\d+ to hit · /, "")].filter(Boolean).join(" · ") : check.reason,
+    ),
   );
   made.disabled = !check.ok && !aim;
   made.ariaPressed = `${aim !== null}`;
@@ -101,8 +105,8 @@ function aimPart(w: Cockpit, by: Mini, aim: Aim): HTMLElement {
   return h("div", { class: "ck-aim" }, [...lines, ...nobody, go]);
 }
 
-/** Everything that a creature can do now, and the actions that everybody has. */
-export function deedsPart(w: Cockpit, by: Mini, options: readonly Option[]): HTMLElement[] {
+/** Everything that a creature can do now, and what everybody can: `move` is the first button there. */
+export function deedsPart(w: Cockpit, by: Mini, options: readonly Option[], move: HTMLElement): HTMLElement[] {
   const scene = w.desk.scene();
   const isTurn = !scene.board.combat || turnOf(by, scene) !== null;
   const own = options.filter(({ slot, std }) => {
@@ -129,6 +133,7 @@ export function deedsPart(w: Cockpit, by: Mini, options: readonly Option[]): HTM
           ),
         ]
       : []),
-    ...(often.length ? [three(...often), ...inHand] : []),
+    three(move, ...often),
+    ...inHand,
   ];
 }

@@ -1,10 +1,12 @@
 // The order of the fight across the top: whose turn it is, how everybody stands, and who wants something of the DM.
+
+import { downOf } from "../../combat/down";
 import { hostile } from "../../combat/move";
-import { downOf } from "../../combat/rules";
 import { findById } from "../../core/board/read";
 import type { CombatRow, Mini } from "../../core/board/types";
 import { die } from "../../core/chance";
 import { button, el, h, iconButton } from "../../core/elements";
+import { shortNames } from "../../core/geo";
 import { type Drawn, painted } from "../../core/repaint";
 import { draftOf } from "../draft";
 import { charIdOf, heroAt } from "../people";
@@ -67,6 +69,14 @@ function life(w: Cockpit, mini: Mini | undefined): HTMLElement {
   return made;
 }
 
+/** A name that may be cut short, but never its number. Characters go by their first names. */
+function nameOf(w: Cockpit, name: string, charId: string | undefined): HTMLElement {
+  const party = w.desk.board.minis.filter((mini) => charIdOf(mini) !== null).map((mini) => mini.name);
+  const short = charId ? shortNames(party)[party.indexOf(name)] : undefined;
+  const [, words = name, number = ""] = /^(.*\D)( \d+)$/.exec(short ?? name) ?? [];
+  return h("b", null, [el("span", null, number ? words : (short ?? name)), number]);
+}
+
 function one(w: Cockpit, row: CombatRow, isNow: boolean): HTMLElement {
   const scene = w.desk.scene();
   const mini = findById(scene.board.minis, row.miniId);
@@ -82,7 +92,7 @@ function one(w: Cockpit, row: CombatRow, isNow: boolean): HTMLElement {
   made.ariaPressed = `${w.selected !== null && w.selected === row.miniId}`;
   made.style.setProperty("--hp", `${mini?.maxHp ? (mini.hp ?? 0) / mini.maxHp : 0}`);
   made.append(
-    el("b", null, mini?.name ?? row.name),
+    nameOf(w, mini?.name ?? row.name, charId),
     said ? el("span", said.asks ? "says asks" : "says", said.word) : life(w, mini),
   );
   return made;

@@ -4,14 +4,17 @@ import { undoable } from "../ledger";
 import { row } from "../parts";
 import type { Cockpit } from "../types";
 import { rolledLately } from "./answers";
+import { BEGINS } from "./begin";
 
-const LINES = 8;
+const LINES = 6;
 
 /** The last few things that happened, the newest first. */
 export function recentPart(w: Cockpit): HTMLElement[] {
   const { ledger, board } = w.desk;
   const names = board.minis.map(({ name }) => name).sort((a, b) => b.length - a.length);
-  const steps = ledger.steps.flatMap(({ id, at, text, undone }) => {
+  // In a fight nobody asks any more how everybody came to the board.
+  const since = board.combat ? ledger.steps.findLastIndex(({ text }) => text === BEGINS) : -1;
+  const steps = ledger.steps.slice(since + 1).flatMap(({ id, at, text, undone }) => {
     if (!text || undone) return [];
     const name = names.find((one) => text.startsWith(one)) ?? "";
     const words = text.slice(name.length).replace(/^[,: ]+/, "");

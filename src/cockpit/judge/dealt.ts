@@ -6,7 +6,7 @@ import { INCAP } from "../../combat/turn";
 import { publicName } from "../../core/board/publicnames";
 import type { Mini } from "../../core/board/types";
 import type { DiceTotal, HitNoteKind } from "../../core/bus/types";
-import type { DamageDice } from "../../core/dice";
+import type { DamageDice } from "../../core/dice/upcast";
 import { newId } from "../../core/geo";
 import { type PromptWords, tell } from "../ask";
 import type { Draft } from "../draft";

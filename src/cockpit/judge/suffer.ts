@@ -4,7 +4,7 @@ import type { Option } from "../../combat/options";
 import { type DamageOutcome, damage } from "../../combat/resolve";
 import { turnKey } from "../../combat/sneak";
 import { conditionsOf } from "../../combat/turn";
-import type { DamageDice } from "../../core/dice";
+import type { DamageDice } from "../../core/dice/upcast";
 import type { Draft } from "../draft";
 import { addMark, dropConcentration, layEffect, letGo, setConditions } from "../lasting";
 import { charIdOf, defencesAt } from "../people";

@@ -3,7 +3,7 @@
 
 import type { Option } from "../../combat/options";
 import type { AreaPose } from "../../combat/range";
-import { myTurn } from "../../combat/rules";
+import { myTurn } from "../../combat/seat";
 import { turnKey } from "../../combat/sneak";
 import type { UseCost } from "../../combat/turn";
 import type { PixelPoint } from "../../core/board/types";

@@ -2,7 +2,9 @@
 // the DM's window judges every request.
 import "/styles/table.css";
 import type { CharacterRecord } from "../../character/types";
-import { type DownState, deathCauseText, downOf, feetLeft, isCharacterRow, type OptionRow } from "../../combat/rules";
+import { type DownState, deathCauseText, downOf } from "../../combat/down";
+import { feetLeft, type OptionRow } from "../../combat/rules";
+import { isCharacterRow } from "../../combat/seat";
 import { button, card, el, h, hint } from "../../core/elements";
 import { type Drawn, fill, keepDrawn, painted, type Repaint } from "../../core/repaint";
 import { board, bus, char, onBoard, onChar } from "../app/app";

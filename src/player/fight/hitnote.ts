@@ -4,8 +4,8 @@
 import { ABILS } from "../../catalogue/data";
 import type { AbilityKey } from "../../catalogue/rows";
 import type { CharacterRecord } from "../../character/types";
+import { downOf } from "../../combat/down";
 import { listOf } from "../../combat/options";
-import { downOf } from "../../combat/rules";
 import type { HitNoteKind, MessageOf, RollAskKind } from "../../core/bus/types";
 import { asText } from "../../core/geo";
 import type { DamageTaken, HealingTaken, takeTempHp } from "../play/hp";

@@ -3,7 +3,7 @@
 import { ABIL_NAMES, ABILS, fmtMod } from "../../catalogue/data";
 import type { AbilityKey } from "../../catalogue/rows";
 import { totalLevel } from "../../character/charmodel";
-import { downOf } from "../../combat/rules";
+import { downOf } from "../../combat/down";
 import { button, card, el, hint, row, tile } from "../../core/elements";
 import { loadLate } from "../../core/late";
 import { fill, keepCard, keepDrawn } from "../../core/repaint";

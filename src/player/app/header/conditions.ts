@@ -1,6 +1,6 @@
 // The chips under the header: what the character is under, and the rules of it.
 
-import { downOf } from "../../../combat/rules";
+import { downOf } from "../../../combat/down";
 import { condId } from "../../../core/board/minis";
 import type { ConditionEntry } from "../../../core/board/types";
 import { conditionHelp } from "../../../core/conditions";

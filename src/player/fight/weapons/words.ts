@@ -3,8 +3,7 @@
 import { fmtMod } from "../../../catalogue/data";
 import type { WeaponRow } from "../../../character/types";
 import type { AttackNumbers } from "../../../combat/attack";
-import { attacksPerAction } from "../../../combat/options";
-import { diceText } from "../../../combat/rules";
+import { attacksPerAction, diceText } from "../../../combat/options";
 import { computeAttack } from "../../../rules/attack";
 import { styleSourceLabel } from "../../../rules/tables";
 import type { Sheet, StyleEntry } from "../../../rules/types";
