@@ -2,8 +2,8 @@ import { readFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import type { Page } from "@playwright/test";
 import type { AxeResults } from "axe-core";
-import type { KindId } from "../src/apps/codex/corpus";
 import type {} from "../src/apps/codex/main"; // what it puts on the page
+import type { KindId } from "../src/reading/links";
 import { expect, type OpenOptions, test } from "./page";
 
 const AXE = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");

@@ -1,7 +1,6 @@
 // The page's way to the corpus, which loads and works in a worker, or file by file on the page where there is none.
-import type { KindId } from "./corpus";
+import type { KindId, LinkDictRow } from "../../reading/links";
 import type { CorpusEngine, CorpusQueries } from "./engine";
-import type { LinkDictRow } from "./links";
 import { answer, loadFiles, OPS } from "./serve";
 
 /** A data file, without its ending. */

@@ -1,8 +1,8 @@
 // Entries that somebody sent.
 import type { LinkEnvelope } from "../../link/link";
+import type { KindId } from "../../reading/links";
 import { type Handled, openImportSheet } from "../shared/linkui";
 import { closeAllSheets } from "../shared/shell";
-import type { KindId } from "./corpus";
 import { showReceived } from "./reader";
 import { readEntry } from "./share";
 import { app } from "./state";

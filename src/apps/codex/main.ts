@@ -1,16 +1,16 @@
 // The Codex page's entry: reads what the device keeps, starts the corpus, mounts the frame with its five tabs and the
 // reader, and passes on to them what has loaded. Nothing imports it.
 import { iconButton } from "../../core/elements";
+import { fold } from "../../core/fold";
+import type { KindId } from "../../reading/links";
+import { makeLinker } from "../../reading/links";
 import { listenForLinks } from "../shared/linkui";
 import { mountShell, shell } from "../shared/shell";
 import { refreshBrowse, renderBrowse } from "./browse";
 import { type ProgressMessage, type ReadyMessage, startCorpus } from "./client";
-import type { KindId } from "./corpus";
-import { buildCard, cardOpen, hideCard } from "./dice";
+import { card } from "./dice";
 import { type BrowseKind, NOUN } from "./filters";
-import { fold } from "./fold";
 import { handleEntry } from "./incoming";
-import { makeLinker } from "./links";
 import { buildReader, fitReader, openRecord, readerBack, readerSteps, redrawRecord, uncoverList } from "./reader";
 import { markOpen } from "./rows";
 import { chapterOpen, closeChapter, paintRules, refreshRules, renderRules } from "./rules";
@@ -73,7 +73,7 @@ const isOnSearch = () => shell()?.current() === "search";
 
 /** One step back within the app; false when there is none. */
 function onBack(): boolean {
-  if (hideCard()) return true;
+  if (card.hide()) return true;
   if (current() && readerBack()) return true;
   const tab = shell()?.current();
   if (tab === "rules") return closeChapter();
@@ -88,7 +88,7 @@ function onBack(): boolean {
 function steps(): number {
   const isInChapter = shell()?.current() === "rules" && chapterOpen();
   const isSearching = app.listView !== null || searched();
-  return readerSteps() + [cardOpen(), isInChapter, isSearching].filter(Boolean).length;
+  return readerSteps() + [card.isOpen(), isInChapter, isSearching].filter(Boolean).length;
 }
 
 function boot(): void {
@@ -123,7 +123,7 @@ function boot(): void {
   frame.actions.before(buildSearchInput());
   frame.actions.append(iconButton("gear", "Settings", openSettings));
   buildReader();
-  buildCard();
+  card.place();
 
   const tabChanged = () => {
     document.body.classList.toggle("cx-on-search", isOnSearch());

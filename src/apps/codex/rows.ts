@@ -1,8 +1,9 @@
 // What every list of the app is made of.
 import { button, el, h } from "../../core/elements";
 import type { Outcome } from "../../core/outcome";
+import type { KindId } from "../../reading/links";
 import { toast } from "../shared/shell";
-import type { EntryRef, EntryRow, KindId } from "./corpus";
+import type { EntryRef, EntryRow } from "./corpus";
 import { app, current } from "./state";
 import { KINDS, kindWord, sourceYear } from "./vocabulary";
 

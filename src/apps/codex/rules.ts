@@ -3,8 +3,9 @@
 import { button, el, h } from "../../core/elements";
 import { fillList } from "../../core/longlist";
 import { undisturbed } from "../../core/repaint";
+import type { KindId } from "../../reading/links";
 import { drawGrouped, grouped } from "./browse";
-import type { KindId, ListResult, ListRow } from "./corpus";
+import type { ListResult, ListRow } from "./corpus";
 import { failedNote, statusLine } from "./rows";
 import { app } from "./state";
 import { kindWord } from "./vocabulary";
