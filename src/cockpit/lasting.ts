@@ -1,11 +1,12 @@
 // What lies on a token for a while, and what ends it: conditions, grapples, marks, and all that a concentration keeps up.
 
 import { buffFor, isTurnMark } from "../combat/buffs";
+import { conditionsOf } from "../combat/conditions";
 import type { Effect } from "../combat/effects";
 import { releases, withGrappler } from "../combat/grapple";
 import { isHideCond } from "../combat/modes";
 import { type Option, slug } from "../combat/options";
-import { conditionsOf, withSpeed } from "../combat/turn";
+import { withSpeed } from "../combat/turn";
 import type { AbilityCode, ConditionEntry, ConditionId, Mini } from "../core/board/types";
 import type { Draft } from "./draft";
 import { beastAt, creatureAt, heroAt, reachAt, turnOf } from "./people";

@@ -6,13 +6,14 @@ import type { BoardCombat, ConditionEntry, Mini, PcUse, Turn } from "../core/boa
 import type { ActResult, ActRoll, AimRing } from "../core/bus/types";
 import { parseDiceExpr } from "../core/dice";
 import type { DamageDice } from "../core/dice/upcast";
+import { conditionsOf } from "./conditions";
 import { atZero } from "./down";
 import { riderText } from "./effects";
 import type { ScriptKey } from "./features";
 import { diceText, listOf, type Option, type OptionSlot, signed } from "./options";
 import type { AreaSpec, RangeSpec } from "./range";
 import { myTurn } from "./seat";
-import { type CreatureState, canUse, conditionsOf, copyOf, NO_FIRST, type UseCheck, type UseCost } from "./turn";
+import { type CreatureState, canUse, copyOf, NO_FIRST, type UseCheck, type UseCost } from "./turn";
 
 /** The groups of options on the Fight tab. Free options stand with the actions, free moves in a group of their own. */
 export type SlotGroup = OptionSlot | "move";

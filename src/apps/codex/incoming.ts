@@ -4,7 +4,7 @@ import type { KindId } from "../../reading/links";
 import { type Handled, openImportSheet } from "../shared/linkui";
 import { closeAllSheets } from "../shared/shell";
 import { showReceived } from "./reader";
-import { readEntry } from "./share";
+import { readEntry } from "./received";
 import { app } from "./state";
 
 /**

@@ -11,11 +11,12 @@ import { type ProgressMessage, type ReadyMessage, startCorpus } from "./client";
 import { card } from "./dice";
 import { type BrowseKind, NOUN } from "./filters";
 import { handleEntry } from "./incoming";
+import { loadAhead, open } from "./later";
+import { applyLook } from "./look";
 import { buildReader, fitReader, openRecord, readerBack, readerSteps, redrawRecord, uncoverList } from "./reader";
 import { markOpen } from "./rows";
 import { chapterOpen, closeChapter, paintRules, refreshRules, renderRules } from "./rules";
 import { buildSearchInput, clearSearch, paintHome, refreshSearch, renderSearch, searched } from "./searchtab";
-import { applyLook, openSettings } from "./settings";
 import { type AppState, app, current, WIDE } from "./state";
 import { loadLists, loadPrefs, loadRecents } from "./store";
 import { KINDS } from "./vocabulary";
@@ -121,7 +122,7 @@ function boot(): void {
     ],
   });
   frame.actions.before(buildSearchInput());
-  frame.actions.append(iconButton("gear", "Settings", openSettings));
+  frame.actions.append(iconButton("gear", "Settings", () => open((s) => s.openSettings())));
   buildReader();
   card.place();
 
@@ -148,4 +149,5 @@ app.corpus = startCorpus({ onProgress, onReady }); // it works while the device 
 await Promise.all([loadPrefs(), loadRecents(), loadLists()]);
 applyLook();
 boot();
+loadAhead();
 app.timings.firstPaint = performance.now() - app.timings.boot;

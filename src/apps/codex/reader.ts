@@ -8,10 +8,10 @@ import type { KindId } from "../../reading/links";
 import { sheetsOpen, toast } from "../shared/shell";
 import type { BrowseFilters, EntryView } from "./corpus";
 import { rollExpr } from "./dice";
+import { open } from "./later";
 import { openPinSheet } from "./pins";
 import { renderRecord } from "./render";
 import { markOpen, statusLine } from "./rows";
-import { openShareSheet } from "./share";
 import { app, current, type OpenOptions, type ReaderEntry, wide } from "./state";
 import { addRecent, getPrefs, listsWith, refOf } from "./store";
 import { kindWord, SOURCES, sourceLabel, sourceYear } from "./vocabulary";
@@ -42,7 +42,11 @@ export function buildReader(): void {
     if (got) show(got);
   };
   const pin = iconButton("pin", "Pin to a list", withCurrent(openPinSheet));
-  const share = iconButton("share", "Share", withCurrent(openShareSheet));
+  const share = iconButton(
+    "share",
+    "Share",
+    withCurrent((got) => open((s) => s.openShareSheet(got))),
+  );
   const section = h("section", { class: "cx-reader", "aria-label": "Reading" }, [
     h("div", { class: "cx-head" }, [back, title, pin, share]),
     scroll,

@@ -13,12 +13,11 @@ import {
   type StrictListing,
 } from "../../character/store";
 import type { CharacterRecord } from "../../character/types";
-import { applyMessage } from "../../core/board/reduce";
-import { sanitizeState } from "../../core/board/state";
+import { defaultState } from "../../core/board/empty";
 import type { BoardState, DirtyTag } from "../../core/board/types";
-import { createBus } from "../../core/bus/bus";
 import type { Bus, BusMessage, MessageHandler } from "../../core/bus/types";
 import { trackViewport } from "../../core/keyboard";
+import { loadLate } from "../../core/late";
 import { readKey, writeKey } from "./device";
 
 trackViewport();
@@ -89,8 +88,6 @@ export function playerMode(): PlayerMode {
   return mode;
 }
 
-let table: Bus | null = mode === "hosted" ? createBus("player") : null;
-
 /** The bus in both modes. Alone, a message goes nowhere, nothing arrives, and registering for something is harmless. */
 export interface PlayerBus extends Omit<Bus, "role" | "cid" | "markRefused"> {
   role: "player";
@@ -98,7 +95,29 @@ export interface PlayerBus extends Omit<Bus, "role" | "cid" | "markRefused"> {
 }
 
 const nothing = () => {};
-const send = (msg: BusMessage) => table?.send(msg);
+
+let table: Bus | null = null; // null while alone, and until it has come
+let waiting: ((table: Bus) => void)[] | null = mode === "hosted" ? [] : null; // for it to come
+
+const atTable = (use: (table: Bus) => void) => {
+  if (table) use(table);
+  else waiting?.push(use);
+};
+
+/** Subscribes to something at the table, now or as soon as there is a bus. */
+function follow(subscribe: (table: Bus) => () => void): () => void {
+  let isOver = false;
+  let end = nothing;
+  atTable((there) => {
+    if (!isOver) end = subscribe(there);
+  });
+  return () => {
+    isOver = true;
+    end();
+  };
+}
+
+const send = (msg: BusMessage) => atTable((there) => there.send(msg));
 
 /** The bus of this page. */
 export const bus: PlayerBus = {
@@ -108,32 +127,43 @@ export const bus: PlayerBus = {
   },
   send,
   emit: send,
-  on: (fn) => table?.on((msg, meta) => fn(msg, meta)) ?? nothing,
+  on: (fn) => follow((there) => there.on((msg, meta) => fn(msg, meta))),
   joined: () => table?.joined() ?? false,
   remoteRole: () => table?.remoteRole() ?? null,
   transport: () => table?.transport() ?? null,
   linkState: () => table?.linkState() ?? null,
-  onBridgeError: (fn) => table?.onBridgeError(fn) ?? nothing,
-  onLinkChange: (fn) => table?.onLinkChange(fn) ?? nothing,
-  onReconnect: (fn) => table?.onReconnect(fn) ?? nothing,
+  onBridgeError: (fn) => follow((there) => there.onBridgeError(fn)),
+  onLinkChange: (fn) => follow((there) => there.onLinkChange(fn)),
+  onReconnect: (fn) => follow((there) => there.onReconnect(fn)),
   close() {
     table?.close();
     table = null;
+    waiting = null;
   },
 };
 
 /** The table's board as this phone knows it. Changed in place and never replaced; it stays empty while alone. */
-export const board: BoardState = sanitizeState(null);
+export const board: BoardState = defaultState();
 
 const boardNews = hub<[dirty: DirtyTag, msg: BusMessage]>("board");
 const busNews = hub<Parameters<MessageHandler>>("bus");
 
-// The first to hear of a message, so that a screen which listens to the bus itself sees the board already changed.
-bus.on((msg, meta) => {
-  busNews.tell(msg, meta);
-  const dirty = applyMessage(board, msg);
-  if (dirty) boardNews.tell(dirty, msg);
-});
+/** Until a load that failed is tried again, ms. */
+const AGAIN = 3000;
+
+async function fetchBus(): Promise<void> {
+  const loaded = await loadLate(() => import("./tablebus"), "joinTableBus").catch((failure) => {
+    console.error("[player] the way to the table did not load", failure);
+    setTimeout(fetchBus, AGAIN);
+  });
+  if (!loaded || !waiting) return;
+  // The first to hear of a message, so that a screen which listens to the bus itself sees the board already changed.
+  const there = loaded.joinTableBus(board, { heard: busNews.tell, changed: boardNews.tell });
+  table = there;
+  for (const use of waiting.splice(0)) use(there);
+}
+
+if (mode === "hosted") void fetchBus();
 
 /** Calls `fn` after each message that changed the board. Answers the function that ends it, as every subscription here does. */
 export function onBoard(fn: (dirty: DirtyTag, msg: BusMessage) => void): () => void {
