@@ -119,6 +119,33 @@ test("a name typed last is kept by the tap that goes on", async ({ open }) => {
   await expect(build(page).locator("dd").first()).toHaveText("Ilse Marlowe");
 });
 
+test("equipment is worn once taken, stays on when nothing better can be paid, and goes back with its class", async ({
+  open,
+}) => {
+  const page = await firstCharacter(open);
+  await chooseClass(page, "Fighter");
+  await step(page, "Gear");
+  await tap(page, "Take this equipment");
+  await expect(toast(page)).toHaveText("Starting equipment is in your Pack, with 4 GP");
+  const armor = build(page).getByLabel("armor", { exact: true });
+  await expect(armor).toHaveValue("Chain mail");
+  const worn = async () => (await openCharacter(page))?.inventory.filter((e) => e.equipped).map(({ name }) => name);
+  const before = await worn();
+  expect(before).toContain("Chain Mail");
+
+  await build(page).getByText("Pay from my purse").tap();
+  await armor.selectOption("Plate");
+  await expect(toast(page)).toContainText("Plate Armor costs 1,500 gp and your purse holds 4 gp.");
+  await expect(armor).toHaveValue("Chain mail");
+  expect(await worn()).toEqual(before);
+
+  await step(page, "Class");
+  await chooseClass(page, "Wizard");
+  await expect(build(page).getByRole("button", { name: /^Class: Wizard/ })).toBeVisible();
+  const { inventory, coins, armor: left } = (await openCharacter(page))!;
+  expect([inventory, coins.gp, left]).toEqual([[], 0, "none"]);
+});
+
 /** What is stored of a character, without what its store adds. An open one may lack what reading it fills in. */
 const content = async (page: Page) => {
   const { _rev, _writes, spells, ...rest } = (await openCharacter(page)) ?? ({} as CharacterRecord);

@@ -1,9 +1,9 @@
 // What lies on a token for a while, and what ends it: conditions, grapples, marks, and all that a concentration keeps up.
 
 import { buffFor, isTurnMark } from "../combat/buffs";
-import { conditionsOf } from "../combat/conditions";
 import type { Effect } from "../combat/effects";
 import { releases, withGrappler } from "../combat/grapple";
+import { conditionsOf } from "../combat/held";
 import { isHideCond } from "../combat/modes";
 import { type Option, slug } from "../combat/options";
 import { withSpeed } from "../combat/turn";

@@ -3,7 +3,7 @@
 import type { MonsterRow } from "../catalogue/rows";
 import type { ConditionEntry, ConditionId, Mini } from "../core/board/types";
 import type { Sheet } from "../rules/types";
-import { conditionsOf, INCAP } from "./conditions";
+import { conditionsOf, INCAP } from "./held";
 import { listOf } from "./options";
 import { distFt } from "./range";
 

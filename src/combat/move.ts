@@ -2,7 +2,7 @@
 // creatures; only where it ends is judged.
 import { type TerrainIndex, terrainIndex } from "../core/board/terrain";
 import type { BoardTerrain, ConditionId, GridPoint, Mini, Square, Turn } from "../core/board/types";
-import { conditionsOf, INCAP, SPEED_ZERO } from "./conditions";
+import { conditionsOf, INCAP, SPEED_ZERO } from "./held";
 import { hasCond } from "./modes";
 import { listOf } from "./options";
 import { type Body, distFt, firstSquare, sideOf } from "./range";

@@ -3,7 +3,7 @@ import type { CharacterRecord } from "../character/types";
 import type { BoardCombat, CombatRow } from "../core/board/types";
 import { mini, option } from "./combat.fixture";
 import { deathCauseText, downBarText, downOf } from "./down";
-import { diceText, type Option, STANDARD } from "./options";
+import { diceText, type Option } from "./options";
 import {
   attackExpr,
   creatureFor,
@@ -21,6 +21,7 @@ import {
   turnFor,
 } from "./rules";
 import { currentRow, myTurn } from "./seat";
+import { STANDARD } from "./standard";
 import { newTurn } from "./turn";
 
 const hero = (given: object = {}) =>

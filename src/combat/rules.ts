@@ -6,10 +6,10 @@ import type { BoardCombat, ConditionEntry, Mini, PcUse, Turn } from "../core/boa
 import type { ActResult, ActRoll, AimRing } from "../core/bus/types";
 import { parseDiceExpr } from "../core/dice";
 import type { DamageDice } from "../core/dice/upcast";
-import { conditionsOf } from "./conditions";
 import { atZero } from "./down";
 import { riderText } from "./effects";
 import type { ScriptKey } from "./features";
+import { conditionsOf } from "./held";
 import { diceText, listOf, type Option, type OptionSlot, signed } from "./options";
 import type { AreaSpec, RangeSpec } from "./range";
 import { myTurn } from "./seat";

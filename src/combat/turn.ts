@@ -4,7 +4,7 @@ import type { MonsterRow } from "../catalogue/rows";
 import type { ConditionId, Mini, Turn } from "../core/board/types";
 import { asText } from "../core/geo";
 import type { Sheet } from "../rules/types";
-import { conditionsOf, INCAP, SPEED_ZERO } from "./conditions";
+import { conditionsOf, INCAP, SPEED_ZERO } from "./held";
 import { attacksPerAction, listOf, type Option, type SlotCost, type SlotStore } from "./options";
 
 /** The creature that acts: its token, and for a character what its player has spent. */

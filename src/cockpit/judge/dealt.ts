@@ -1,7 +1,7 @@
 // What damage, healing and temporary hit points do. A creature's stand on the board; a character has them from its player, who
 // takes a note.
 
-import { INCAP } from "../../combat/conditions";
+import { INCAP } from "../../combat/held";
 import type { Option } from "../../combat/options";
 import { concDC, type DamageOutcome, damage, diceCount } from "../../combat/resolve";
 import { publicName } from "../../core/board/publicnames";

@@ -1,6 +1,6 @@
 // What an act does to each of its targets, once all is known of them.
 import { isTurnMark } from "../../combat/buffs";
-import { conditionsOf } from "../../combat/conditions";
+import { conditionsOf } from "../../combat/held";
 import type { Option } from "../../combat/options";
 import { type DamageOutcome, damage } from "../../combat/resolve";
 import { turnKey } from "../../combat/sneak";

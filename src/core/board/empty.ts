@@ -1,4 +1,5 @@
-// The board before anything is on it. A window that is at no table needs no more of it.
+// The board before anything is on it.
+
 import { GRID_PIGMENTS } from "../palette/ground";
 import type { BoardState } from "./types";
 

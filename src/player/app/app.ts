@@ -57,6 +57,9 @@ export const MODE_KEY = "jwp_mode";
 /** Where the device keeps the id of the character that opened last. */
 export const LAST_CHARACTER_KEY = "jwp_last_char";
 
+/** How long the way to the table waits to be fetched again. */
+const JOIN_AGAIN_MS = 2000;
+
 /** The table server puts this on the address of a player whom it let in. */
 const ARRIVAL_MARK = "#jw-joined";
 
@@ -96,28 +99,28 @@ export interface PlayerBus extends Omit<Bus, "role" | "cid" | "markRefused"> {
 
 const nothing = () => {};
 
-let table: Bus | null = null; // null while alone, and until it has come
-let waiting: ((table: Bus) => void)[] | null = mode === "hosted" ? [] : null; // for it to come
+/** The way to the table; null while alone, until it has loaded, and once it was closed. */
+let table: Bus | null = null;
+/** What the page wants of the bus before it has loaded, in order; null when there is no bus to wait for. */
+let waiting: ((table: Bus) => void)[] | null = mode === "hosted" ? [] : null;
 
-const atTable = (use: (table: Bus) => void) => {
-  if (table) use(table);
-  else waiting?.push(use);
-};
-
-/** Subscribes to something at the table, now or as soon as there is a bus. */
-function follow(subscribe: (table: Bus) => () => void): () => void {
-  let isOver = false;
-  let end = nothing;
-  atTable((there) => {
-    if (!isOver) end = subscribe(there);
+/** Registers for something as soon as there is a bus. */
+function register(start: (table: Bus) => () => void): () => void {
+  if (table) return start(table);
+  let end: (() => void) | null = nothing;
+  waiting?.push((joined) => {
+    if (end) end = start(joined);
   });
   return () => {
-    isOver = true;
-    end();
+    end?.();
+    end = null;
   };
 }
 
-const send = (msg: BusMessage) => atTable((there) => there.send(msg));
+function send(msg: BusMessage): void {
+  if (table) table.send(msg);
+  else waiting?.push((joined) => joined.send(msg));
+}
 
 /** The bus of this page. */
 export const bus: PlayerBus = {
@@ -127,18 +130,17 @@ export const bus: PlayerBus = {
   },
   send,
   emit: send,
-  on: (fn) => follow((there) => there.on((msg, meta) => fn(msg, meta))),
+  on: (fn) => register((joined) => joined.on((msg, meta) => fn(msg, meta))),
   joined: () => table?.joined() ?? false,
   remoteRole: () => table?.remoteRole() ?? null,
   transport: () => table?.transport() ?? null,
   linkState: () => table?.linkState() ?? null,
-  onBridgeError: (fn) => follow((there) => there.onBridgeError(fn)),
-  onLinkChange: (fn) => follow((there) => there.onLinkChange(fn)),
-  onReconnect: (fn) => follow((there) => there.onReconnect(fn)),
+  onBridgeError: (fn) => register((joined) => joined.onBridgeError(fn)),
+  onLinkChange: (fn) => register((joined) => joined.onLinkChange(fn)),
+  onReconnect: (fn) => register((joined) => joined.onReconnect(fn)),
   close() {
     table?.close();
-    table = null;
-    waiting = null;
+    table = waiting = null;
   },
 };
 
@@ -148,22 +150,22 @@ export const board: BoardState = defaultState();
 const boardNews = hub<[dirty: DirtyTag, msg: BusMessage]>("board");
 const busNews = hub<Parameters<MessageHandler>>("bus");
 
-/** Until a load that failed is tried again, ms. */
-const AGAIN = 3000;
-
-async function fetchBus(): Promise<void> {
-  const loaded = await loadLate(() => import("./tablebus"), "joinTableBus").catch((failure) => {
+/** Joins the table, and tries again for as long as its modules cannot be fetched. */
+async function join(): Promise<void> {
+  try {
+    const { joinTable } = await loadLate(() => import("./attable"), "joinTable");
+    if (!waiting) return; // closed meanwhile
+    table = joinTable(board, busNews.tell, boardNews.tell);
+  } catch (failure) {
     console.error("[player] the way to the table did not load", failure);
-    setTimeout(fetchBus, AGAIN);
-  });
-  if (!loaded || !waiting) return;
-  // The first to hear of a message, so that a screen which listens to the bus itself sees the board already changed.
-  const there = loaded.joinTableBus(board, { heard: busNews.tell, changed: boardNews.tell });
-  table = there;
-  for (const use of waiting.splice(0)) use(there);
+    setTimeout(join, JOIN_AGAIN_MS);
+    return;
+  }
+  const due = waiting;
+  waiting = null;
+  for (const start of due) start(table);
 }
-
-if (mode === "hosted") void fetchBus();
+if (mode === "hosted") void join();
 
 /** Calls `fn` after each message that changed the board. Answers the function that ends it, as every subscription here does. */
 export function onBoard(fn: (dirty: DirtyTag, msg: BusMessage) => void): () => void {

@@ -2,7 +2,7 @@
 
 import { fmtMod } from "../../catalogue/data";
 import { isDead } from "../../character/record";
-import { acBonus } from "../../combat/buffs";
+import { acBonus } from "../../combat/buffs/marks";
 import { $ } from "../../core/elements";
 import { soon } from "../../core/repaint";
 import { hpChanged, stopCount } from "../../feel/moments";

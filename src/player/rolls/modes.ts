@@ -3,7 +3,7 @@
 
 import type { AbilityKey } from "../../catalogue/rows";
 import { wholeNumber } from "../../character/values";
-import { markDice } from "../../combat/buffs";
+import { markDice } from "../../combat/buffs/marks";
 import { attackMode, checkMode, saveMode } from "../../combat/modes";
 import { CONDS } from "../../core/board/limits";
 import type { ConditionEntry, ConditionId, Mini } from "../../core/board/types";

@@ -1,4 +1,5 @@
-// What a creature is under, and what that takes from it.
+// The conditions that a creature on the board has, and what groups of them mean.
+
 import type { ConditionEntry, ConditionId, Mini } from "../core/board/types";
 
 /** Conditions that take a creature's actions and reactions. */
