@@ -112,6 +112,7 @@ test("two phones, a display and the DM's window play three heroes against five g
 
   for (let turn = 0; turn < 60 && standing().length; turn++) {
     const name = await now.innerText();
+    console.log(new Date().toISOString(), turn, name, standing().length); //DBG
     const phone = phones[["Mira", "Tam"].indexOf(name)];
     if (phone) await playPhone(phone);
     else {
