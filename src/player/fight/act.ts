@@ -371,7 +371,7 @@ function whenBoardStands(then: () => void): void {
     end();
     then();
   };
-  const patience = setTimeout(go, WAIT_MS);
+  const patience = setTimeout(go, GIVE_UP_MS);
   const end = onBoard((_, msg) => {
     if (board.combat || msg.t === "state:full") go();
   });
