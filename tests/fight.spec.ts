@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import type { CharacterRecord } from "../src/character/types";
-import { defaultState } from "../src/core/board/state";
+import { defaultState } from "../src/core/board/empty";
 import type { BoardCombat, Mini } from "../src/core/board/types";
 import type { ActResult, MessageOf } from "../src/core/bus/types";
 import type { TableProbe } from "../src/player/table/mount";

@@ -76,6 +76,12 @@ test("scores follow the rules of their method", async ({ open }) => {
   await score("STR").fill("15");
   await score("STR").blur();
   await expect(note).toHaveText("9 / 27 points · 18 unspent");
+
+  await method.selectOption("Roll 4d6 (drop lowest)");
+  await build(page).getByRole("button", { name: "Roll 4d6 drop lowest" }).click();
+  await expect(toast(page)).toHaveText(/^rolled (\d+, ){5}\d+ - place them below$/);
+  await build(page).getByRole("button", { name: "Suggest for this class" }).click();
+  await expect(note).toHaveText("6 / 6 placed");
 });
 
 test("another class ends what was chosen for the old one, once the player agrees", async ({ open }) => {
@@ -117,6 +123,33 @@ test("a name typed last is kept by the tap that goes on", async ({ open }) => {
   await tap(page, "Review ›");
   await expect(title(page)).toHaveText("Step 8 of 8 · Review");
   await expect(build(page).locator("dd").first()).toHaveText("Ilse Marlowe");
+});
+
+test("equipment is worn once taken, stays on when nothing better can be paid, and goes back with its class", async ({
+  open,
+}) => {
+  const page = await firstCharacter(open);
+  await chooseClass(page, "Fighter");
+  await step(page, "Gear");
+  await tap(page, "Take this equipment");
+  await expect(toast(page)).toHaveText("Starting equipment is in your Pack, with 4 GP");
+  const armor = build(page).getByLabel("armor", { exact: true });
+  await expect(armor).toHaveValue("Chain mail");
+  const worn = async () => (await openCharacter(page))?.inventory.filter((e) => e.equipped).map(({ name }) => name);
+  const before = await worn();
+  expect(before).toContain("Chain Mail");
+
+  await build(page).getByText("Pay from my purse").tap();
+  await armor.selectOption("Plate");
+  await expect(toast(page)).toContainText("Plate Armor costs 1,500 gp and your purse holds 4 gp.");
+  await expect(armor).toHaveValue("Chain mail");
+  expect(await worn()).toEqual(before);
+
+  await step(page, "Class");
+  await chooseClass(page, "Wizard");
+  await expect(build(page).getByRole("button", { name: /^Class: Wizard/ })).toBeVisible();
+  const { inventory, coins, armor: left } = (await openCharacter(page))!;
+  expect([inventory, coins.gp, left]).toEqual([[], 0, "none"]);
 });
 
 /** What is stored of a character, without what its store adds. An open one may lack what reading it fills in. */

@@ -4,10 +4,8 @@ import type { MonsterRow } from "../catalogue/rows";
 import type { ConditionId, Mini, Turn } from "../core/board/types";
 import { asText } from "../core/geo";
 import type { Sheet } from "../rules/types";
+import { conditionsOf, INCAP, SPEED_ZERO } from "./held";
 import { attacksPerAction, listOf, type Option, type SlotCost, type SlotStore } from "./options";
-import { conditionsOf, INCAP, SPEED_ZERO } from "./turn/held";
-
-export { conditionsOf, INCAP, SPEED_ZERO } from "./turn/held";
 
 /** The creature that acts: its token, and for a character what its player has spent. */
 export interface CreatureState extends Pick<Mini, "id" | "conds" | "react" | "exh" | "uses" | "spent"> {

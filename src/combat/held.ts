@@ -1,5 +1,6 @@
-// The conditions that a creature has, and those that keep it from acting or moving.
-import type { ConditionEntry, ConditionId, Mini } from "../../core/board/types";
+// The conditions that a creature on the board has, and what groups of them mean.
+
+import type { ConditionEntry, ConditionId, Mini } from "../core/board/types";
 
 /** Conditions that take a creature's actions and reactions. */
 export const INCAP: readonly ConditionId[] = ["incapacitated", "stunned", "paralyzed", "unconscious", "petrified"];
