@@ -71,19 +71,15 @@ export async function dice(page: Page, ...faces: readonly (readonly [face: numbe
   }, values);
 }
 
-export const test = base.extend<{ open: Open }, { table: Table }>({
-  table: [
-    // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the fixtures that one needs from its pattern
-    async ({}, use) => {
-      const table = await startTable();
-      await use(table);
-      await table.close();
-    },
-    { scope: "worker" },
-  ],
+export const test = base.extend<{ open: Open; table: Table }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the fixtures that one needs from its pattern
+  table: async ({}, use) => {
+    const table = await startTable();
+    await use(table);
+    await table.close();
+  },
 
   open: async ({ browser, table }, use) => {
-    table.intercept(null);
     const trouble: string[] = [];
     const contexts = new Set<BrowserContext>();
 
