@@ -1,7 +1,7 @@
 import type { Page } from "@playwright/test";
 import { PREGENS } from "../src/character/pregens";
 import type { Option } from "../src/combat/options";
-import { defaultState } from "../src/core/board/state";
+import { defaultState } from "../src/core/board/empty";
 import type { BoardCombat, BoardState, GridPoint, Mini } from "../src/core/board/types";
 import type { AreaTemplate } from "../src/player/spells/cast";
 import type { TableProbe } from "../src/player/table/mount";

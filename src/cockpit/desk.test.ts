@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { assemble } from "../../tools/data/files";
 import type { CharacterRecord } from "../character/types";
-import { defaultState } from "../core/board/state";
+import { defaultState } from "../core/board/empty";
 import type { Bus, BusMessage, MessageHandler, MessageOf, SendErrorHandler } from "../core/bus/types";
 import { scores } from "../rules/sheet.fixture";
 import { createDesk } from "./desk";

@@ -2,8 +2,8 @@
 // here touches the page, so that tests play whole fights against it, two of them at one table included.
 import type { Option } from "../combat/options";
 import type { AreaPose } from "../combat/range";
+import { defaultState } from "../core/board/empty";
 import { applyMessage } from "../core/board/reduce";
-import { defaultState } from "../core/board/state";
 import type { BoardState } from "../core/board/types";
 import { BOARD_TYPES, isRequestId } from "../core/bus/messages";
 import type { SessionSection } from "../core/bus/session";

@@ -9,10 +9,11 @@ import type { DamageDice } from "../core/dice/upcast";
 import { atZero } from "./down";
 import { riderText } from "./effects";
 import type { ScriptKey } from "./features";
+import { conditionsOf } from "./held";
 import { diceText, listOf, type Option, type OptionSlot, signed } from "./options";
 import type { AreaSpec, RangeSpec } from "./range";
 import { myTurn } from "./seat";
-import { type CreatureState, canUse, conditionsOf, copyOf, NO_FIRST, type UseCheck, type UseCost } from "./turn";
+import { type CreatureState, canUse, copyOf, NO_FIRST, type UseCheck, type UseCost } from "./turn";
 
 /** The groups of options on the Fight tab. Free options stand with the actions, free moves in a group of their own. */
 export type SlotGroup = OptionSlot | "move";

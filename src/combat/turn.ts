@@ -44,8 +44,6 @@ export interface MoveCheck {
   turn: Turn; // after the move; a plain copy when it does not fit
 }
 
-export { conditionsOf, INCAP, SPEED_ZERO };
-
 const holds = (m: Pick<Mini, "conds"> | null | undefined, ids: readonly ConditionId[]) =>
   conditionsOf(m).some((entry) => ids.includes(entry.id));
 

@@ -2,7 +2,7 @@
 // a map of 4096 pixels with 40 tokens; how many frames it paints at full speed; and when another phone sees a drag.
 import type { BrowserContext, Page } from "@playwright/test";
 import { blankCharacter } from "../../src/character/record";
-import { defaultState } from "../../src/core/board/state";
+import { defaultState } from "../../src/core/board/empty";
 import type { BoardState, Mini } from "../../src/core/board/types";
 import type { TableProbe } from "../../src/player/table/mount";
 import type { PerfStats } from "../../src/table/perf";

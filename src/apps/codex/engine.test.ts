@@ -1,7 +1,8 @@
 import { existsSync, readFileSync } from "node:fs";
 import { describe, expect, test } from "vitest";
+import type { KindId } from "../../reading/links";
 import { FILES } from "./client";
-import type { KindId, SearchOptions } from "./corpus";
+import type { SearchOptions } from "./corpus";
 import { type CorpusEngine, createEngine } from "./engine";
 import { WANTED } from "./engine.fixture";
 

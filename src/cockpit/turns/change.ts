@@ -2,9 +2,9 @@
 import type { AbilityKey } from "../../catalogue/rows";
 import { endsAtStart, markDice, turnMarksEnding } from "../../combat/buffs";
 import { downOf } from "../../combat/down";
+import { conditionsOf } from "../../combat/held";
 import { saveMode } from "../../combat/modes";
 import { damage } from "../../combat/resolve";
-import { conditionsOf } from "../../combat/turn";
 import type { CombatRow, ConditionEntry, ConditionId, Mini, MiniUses } from "../../core/board/types";
 import { askRoll } from "../ask";
 import type { Draft } from "../draft";

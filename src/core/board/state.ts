@@ -25,8 +25,6 @@ import type { Ambiance, BoardGrid, BoardMap, BoardState, Fx, FxShape, Light, Map
 const SHAPES: readonly FxShape[] = ["circle", "cone", "line", "cube"];
 const MAP_PROPS_MAX = 64;
 
-export { defaultState };
-
 /** The grid inks that the DM may choose: the palette's GRID_PIGMENTS. */
 export const GRID_COLORS: readonly string[] = GRID_PIGMENTS;
 

@@ -1,6 +1,8 @@
 // Finding entries as the user types: by name first, by a name with a slip in it, and by what their texts say.
-import type { CorpusEntry, KindId, SearchGroup, SearchOptions, SearchResult, SearchTier } from "../corpus";
-import { formOf, tokens } from "../fold";
+
+import { formOf, tokens } from "../../../core/fold";
+import type { KindId } from "../../../reading/links";
+import type { CorpusEntry, SearchGroup, SearchOptions, SearchResult, SearchTier } from "../corpus";
 import { KIND } from "../vocabulary";
 import { idsOfKind, namesKind, said, tellingWords } from "./asked";
 import { type Entries, rowOf } from "./entries";
