@@ -45,11 +45,11 @@ test("two phones, a display and the DM's window play three heroes against five g
   ] as const;
   for (const [name, square] of heroes) await dm.placeHero(name, square);
   await dm.place("Goblin Warrior", [
-    [16, 9],
-    [16, 11],
-    [16, 13],
-    [18, 10],
-    [18, 12],
+    [13, 9],
+    [13, 11],
+    [13, 13],
+    [14, 10],
+    [14, 12],
   ]);
 
   // Initiative: the players roll on their phones, the DM rolls for whoever has no player.
@@ -101,9 +101,9 @@ test("two phones, a display and the DM's window play three heroes against five g
     );
     const fingers = await fingersOn(phone);
     await fingers.tap(at);
-    const said = phone.locator("#pane-combat", { hasText: /the DM applied it|Miss/ }); // the buttons then stay where they are
-    await said.waitFor();
-    const dealt = Number(/— (\d+) piercing/.exec(await said.innerText())?.[1] ?? 0);
+    const said = async () => (await phone.locator("#pane-combat").innerText()).split("Attack")[0]!;
+    await expect.poll(said).toMatch(/the DM applied it|Miss/); // the buttons then stay where they are
+    const dealt = Number(/— (\d+) piercing/.exec(await said())?.[1] ?? 0);
     const { hp } = goblins().find(({ id }) => id === target.id)!;
     expect(hp).toBe(Math.max(0, target.hp! - dealt));
     await phone.getByRole("button", { name: "End my turn" }).tap();
@@ -112,14 +112,14 @@ test("two phones, a display and the DM's window play three heroes against five g
 
   for (let turn = 0; turn < 60 && standing().length; turn++) {
     const name = await now.innerText();
-    console.log(new Date().toISOString(), turn, name, standing().length); //DBG
     const phone = phones[["Mira", "Tam"].indexOf(name)];
     if (phone) await playPhone(phone);
     else {
       if (name.startsWith("Goblin")) attacks-- > 0 && (await playGoblin());
       else {
         await pane.getByRole("button", { name: /^Longbow/ }).click();
-        await pane.getByRole("button", { name: /^Pick/ }).first().click();
+        const pick = pane.getByRole("button", { name: /^Pick Goblin/ }); // the only one left is picked already
+        if (await pick.count()) await pick.first().click();
         await pane.getByRole("button", { name: /^Roll d20/ }).click();
       }
       await dm.press(/^End turn/);
