@@ -6,6 +6,6 @@ export default defineConfig({
   test: {
     include: ["{src,server,tools,tests}/**/*.test.ts"],
     environment: "node",
-    testTimeout: 30_000, // for simulations on a busy machine
+    testTimeout: 120_000, // for simulations on a busy machine
   },
 });

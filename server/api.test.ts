@@ -2,7 +2,7 @@ import { appendFile, mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } 
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { defaultState } from "../src/core/board/state";
+import { defaultState } from "../src/core/board/empty";
 import type { BoardState } from "../src/core/board/types";
 import type { BusMessage, PollAnswer } from "../src/core/bus/types";
 import { type Device, openDevice } from "../tests/window";

@@ -4,7 +4,7 @@ import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { defaultState } from "../src/core/board/state";
+import { defaultState } from "../src/core/board/empty";
 import { type Device, openDevice } from "../tests/window";
 import { takeFolder } from "./folder";
 import { startServer } from "./server";

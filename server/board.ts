@@ -2,8 +2,8 @@
 // changes since, a line each, so that a restart loses none.
 import { type FileHandle, open } from "node:fs/promises";
 import { join } from "node:path";
+import { defaultState } from "../src/core/board/empty";
 import { applyMessage } from "../src/core/board/reduce";
-import { defaultState } from "../src/core/board/state";
 import type { BoardState, DirtyTag } from "../src/core/board/types";
 import { isMessage } from "../src/core/bus/messages";
 import type { BusMessage, MessageOf, TableView } from "../src/core/bus/types";

@@ -1,7 +1,7 @@
 // What a player's key may send. Each message is built anew from the fields that its type has, within their limits, and
 // only for the characters that the sending device holds.
 
-import { myTurn } from "../src/combat/rules";
+import { myTurn } from "../src/combat/seat";
 import { MINI_MAX } from "../src/core/board/limits";
 import { sanitizeMini } from "../src/core/board/minis";
 import { findById, number, ownerTag, record, text, trimmed, whole } from "../src/core/board/read";

@@ -1,7 +1,7 @@
 import type { Page } from "@playwright/test";
 import { PREGENS } from "../src/character/pregens";
 import type { Option } from "../src/combat/options";
-import { defaultState } from "../src/core/board/state";
+import { defaultState } from "../src/core/board/empty";
 import type { BoardCombat, BoardState, GridPoint, Mini } from "../src/core/board/types";
 import type { AreaTemplate } from "../src/player/spells/cast";
 import type { TableProbe } from "../src/player/table/mount";
@@ -136,7 +136,7 @@ test("a token follows the finger, the table hears of few squares and of the last
   await expect.poll(() => whereIs("wolf")).toEqual({ gx: 25.5, gy: 12.5 });
   expect(await whereIs("bear")).toEqual({ gx: 22, gy: 16 });
 
-  // A fight begins under the finger: the token stays where the table has it.
+  // A fight begins under the finger: the token is where the table has it.
   table.intercept(null);
   const from = await at(25.5, 12.5);
   await fingers.touch(from);
@@ -144,11 +144,11 @@ test("a token follows the finger, the table hears of few squares and of the last
   await dm.say({ t: "combat:set", combat: { ...turnOf(id), order: [{ miniId: "wolf", name: "Wolf", init: 3 }] } });
   await page.locator("body.in-fight").waitFor();
   const sent = heard("mini:move").length;
-  const known = heard("mini:move").findLast((msg) => "id" in msg && msg.id === "wolf");
   await fingers.touch({ x: from.x - 90, y: from.y });
   await fingers.touch();
+  const atTable = () => table.board.minis.find((mini) => mini.id === "wolf");
+  await expect.poll(async () => ({ ...atTable(), ...(await whereIs("wolf")) })).toEqual(atTable());
   const wolf = await whereIs("wolf");
-  expect(known).toMatchObject({ ...wolf });
   await drag(fingers, await at(wolf!.gx, wolf!.gy), await at(wolf!.gx + 3, wolf!.gy), 6);
   await expect(toast(page)).toHaveText("Use Move on your turn - in a fight a token moves by Move");
   expect(await whereIs("wolf")).toEqual(wolf);
@@ -282,8 +282,10 @@ test("an area is steered and placed, and leaves with the concentration, also aft
   await expect(bar).toContainText("Web —");
   await expect(page.locator("#charName")).not.toHaveClass(/dirty/);
 
+  const hellos = heard("hello").length;
   await page.reload();
-  await page.waitForFunction(() => globalThis.__jwp?.char && kit.board.fx.length === 1);
+  await expect.poll(() => heard("hello").length).toBeGreaterThan(hellos); // it says so when all is there to listen
+  await page.waitForFunction(() => kit.board.fx.length === 1);
   await page.evaluate(() => kit.concentrate(undefined));
   await expect.poll(() => heard("fx:del")).toHaveLength(1);
 });

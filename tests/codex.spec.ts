@@ -2,8 +2,8 @@ import { readFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import type { Page } from "@playwright/test";
 import type { AxeResults } from "axe-core";
-import type { KindId } from "../src/apps/codex/corpus";
 import type {} from "../src/apps/codex/main"; // what it puts on the page
+import type { KindId } from "../src/reading/links";
 import { expect, type OpenOptions, test } from "./page";
 
 const AXE = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
@@ -140,7 +140,7 @@ test("an entry goes into a message and comes back out of it, at a table without 
   await dialog(page).getByRole("textbox").fill(`Look at this: ${code}`);
   await dialog(page).getByRole("button", { name: "Import" }).tap();
   await expect(toast(page)).toHaveText("Opened Fireball from a link.");
-  await page.keyboard.press("Escape");
+  await expect(dialog(page)).toHaveCount(0);
   await expect(title(page)).toHaveText("Fireball");
 });
 
@@ -170,6 +170,31 @@ test("Back undoes one thing at a time on a phone", async ({ open }) => {
   expect(await back()).toBe(true); // the query
   await expect(field(page)).toHaveValue("");
   expect(await back()).toBe(false);
+});
+
+test("a phone's own Back keeps the search, and leaves when nothing is open", async ({ open }) => {
+  const page = await open("/player.html", { device: "phone" });
+  await page.goto(new URL("/codex.html", page.url()).href);
+  await ready(page);
+  await field(page).fill("fireball");
+  await rows(page).first().tap();
+  await reader(page).getByRole("link", { name: "Sorcerer" }).tap();
+  await expect(title(page)).toHaveText("Sorcerer");
+  await page.goBack();
+  await expect(title(page)).toHaveText("Fireball");
+  await page.goBack();
+  await expect(reader(page)).toBeHidden();
+  await expect(field(page)).toHaveValue("fireball");
+  await tab(page, "Spells").tap();
+  await rows(page).first().tap();
+  await reader(page).getByRole("button", { name: "Back to the list" }).tap();
+  await page.goBack();
+  await expect(field(page)).toHaveValue("fireball");
+  await expect(status(page)).toContainText("match");
+  await page.goBack();
+  await expect(field(page)).toHaveValue("");
+  await page.goBack();
+  await expect(page).toHaveURL(/player\.html/);
 });
 
 test("a roll on a table marks its row", async ({ open }) => {
@@ -254,6 +279,10 @@ test("a data file that does not load is told, and tried again", async ({ open })
   });
   const note = page.getByRole("alert").filter({ hasText: "did not load on this device (monsters)" });
   await ready(page);
+  await expect(note).toBeVisible();
+  await expect(status(page)).toHaveText("");
+  await field(page).fill("zzzz");
+  await expect(status(page)).toHaveText("Nothing matches “zzzz”.");
   await expect(note).toBeVisible();
   await tab(page, "Monsters").click();
   await expect(note).toBeVisible();

@@ -49,7 +49,7 @@ test("tells a wrong key from a table that is away, and lets the player go there 
   open,
   table,
 }) => {
-  const page = await open("/connect.html", { device: "phone", expects: [/whoami/] });
+  const page = await open("/connect.html", { device: "phone", expects: [/whoami/, /403 for/] });
   const box = page.getByLabel("Join code or link");
   const join = page.getByRole("button", { name: "Join", exact: true });
   const anyway = page.getByRole("button", { name: "Join anyway" });
@@ -69,4 +69,10 @@ test("tells a wrong key from a table that is away, and lets the player go there 
   await box.fill("");
   await expect(anyway).toBeHidden();
   await expect(status).toBeHidden();
+
+  // The browser keeps this page from reading another address's answer: that table speaks for itself.
+  table.intercept(null);
+  await box.fill(`http://127.0.0.1:${table.port}/?key=wrong`);
+  await join.click();
+  await expect(page.getByText("This table does not know that key.")).toBeVisible();
 });

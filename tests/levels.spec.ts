@@ -108,7 +108,8 @@ test("a Fighter chooses a subclass, then a feat or an increase", async ({ open }
   await tap(page, "Confirm level 3");
   await expect.poll(async () => (await openCharacter(page))?.subclass).toBe("Champion");
 
-  await tap(page, "Level up →");
+  await page.locator("#charName").tap();
+  await tap(page, "Level up");
   await expect(confirm(page)).toHaveText("Pick the ability scores to raise");
   const point = (which: string) => page.getByRole("combobox", { name: `${which} point` });
   await point("first").selectOption("Strength 14");
@@ -121,24 +122,30 @@ test("a Fighter chooses a subclass, then a feat or an increase", async ({ open }
   await tap(page, "Take Grappler");
   expect((await openCharacter(page))?.pickEd.feats).toBeUndefined();
 
-  // Another window takes the same level first: this one does not write over it.
+  await tap(page, "Confirm level 4");
+  await expect.poll(async () => (await openCharacter(page))?.feats).toEqual(["Grappler"]);
+
+  // Feats are taken and taken off beside the levels, too.
+  const feats = page.locator("#pane-character .card", { has: page.getByRole("heading", { name: "Feats" }) });
+  await tap(page, "Remove Grappler");
+  await expect(feats).toContainText("None yet.");
+  await tap(page, "+ Add feat");
+  await tap(page, "Take Grappler");
+  await expect(feats).toContainText("Grappler");
+});
+
+test("a level that another window has taken meanwhile is not written over", async ({ open }) => {
+  const page = await openFromFile(open, heroOf("Garrick", [["Fighter", 1]], told));
+  await tap(page, "Level up →");
   const other = await open(APP, { context: page.context(), device: "phone" });
   await tap(other, "Level up →");
   await tap(other, "Another class…");
   await tap(other, "Choose Barbarian");
-  await tap(other, "Confirm level 4");
-  await expect.poll(async () => (await openCharacter(page))?.level).toBe(4);
-  await tap(page, "Confirm level 4");
+  await tap(other, "Confirm level 2");
+  await expect.poll(async () => (await openCharacter(page))?.level).toBe(2);
+  await tap(page, "Confirm level 2");
   await expect(toast(page)).toHaveText("this character has changed meanwhile - open Level up again");
-  expect((await openCharacter(page))?.levelLog?.["4"]).toEqual({ cls: "Barbarian", asi: [] });
-
-  // Feats are taken and taken off beside the levels, too.
-  const feats = page.locator("#pane-character .card", { has: page.getByRole("heading", { name: "Feats" }) });
-  await tap(page, "+ Add feat");
-  await tap(page, "Take Grappler");
-  await expect(feats).toContainText("Grappler");
-  await tap(page, "Remove Grappler");
-  await expect(feats).toContainText("None yet.");
+  expect((await openCharacter(page))?.levelLog).toEqual({ "2": { cls: "Barbarian", asi: [] } });
 });
 
 test("a druid reads the very beast that was tapped", async ({ open }) => {

@@ -314,7 +314,7 @@ test("the keyboard stays in a sheet that ends in a closed section", async ({ ope
     /^Join a table/,
     /^More/,
     /^Close/,
-    /^Play/,
+    /^Create/,
   ];
   for (const name of stops) {
     await expect(page.locator(":focus")).toHaveAccessibleName(name);

@@ -20,7 +20,15 @@ const elf = (classes: Parameters<typeof heroOf>[1], given: Partial<CharacterReco
 
 test("the Barbarian rolls with the numbers of the sheet, alone", async ({ open }) => {
   const page = await playAlone(open, "Torva", { at: APP });
-  await expect(sheet(page).getByRole("heading")).toHaveText(["At the table", "Attacks & weapons", "Rest", "Feats"]);
+  await expect(sheet(page).getByRole("heading")).toHaveText([
+    "At the table",
+    "Attacks & weapons",
+    "Rest",
+    "Level 1",
+    "Defense",
+    "Feats",
+    "Gifts & options",
+  ]);
   const detail = page.locator("#rollCard .rc-detail");
 
   // Every control says what it throws, with the true numbers of the sheet.

@@ -1,5 +1,11 @@
 import type { Page } from "@playwright/test";
 import { ABILS } from "../src/catalogue/data";
+import type { Edition } from "../src/catalogue/rows";
+import { setClassEntries } from "../src/character/charmodel";
+import { blankCharacter } from "../src/character/record";
+import type { CharacterRecord } from "../src/character/types";
+import { keepHero } from "../tools/site";
+import { walkBuild } from "./builder";
 import { expect, type Open, type OpenOptions, test } from "./page";
 import { APP, openCharacter } from "./phones";
 
@@ -70,6 +76,12 @@ test("scores follow the rules of their method", async ({ open }) => {
   await score("STR").fill("15");
   await score("STR").blur();
   await expect(note).toHaveText("9 / 27 points · 18 unspent");
+
+  await method.selectOption("Roll 4d6 (drop lowest)");
+  await build(page).getByRole("button", { name: "Roll 4d6 drop lowest" }).click();
+  await expect(toast(page)).toHaveText(/^rolled (\d+, ){5}\d+ - place them below$/);
+  await build(page).getByRole("button", { name: "Suggest for this class" }).click();
+  await expect(note).toHaveText("6 / 6 placed");
 });
 
 test("another class ends what was chosen for the old one, once the player agrees", async ({ open }) => {
@@ -111,4 +123,158 @@ test("a name typed last is kept by the tap that goes on", async ({ open }) => {
   await tap(page, "Review ›");
   await expect(title(page)).toHaveText("Step 8 of 8 · Review");
   await expect(build(page).locator("dd").first()).toHaveText("Ilse Marlowe");
+});
+
+test("equipment is worn once taken, stays on when nothing better can be paid, and goes back with its class", async ({
+  open,
+}) => {
+  const page = await firstCharacter(open);
+  await chooseClass(page, "Fighter");
+  await step(page, "Gear");
+  await tap(page, "Take this equipment");
+  await expect(toast(page)).toHaveText("Starting equipment is in your Pack, with 4 GP");
+  const armor = build(page).getByLabel("armor", { exact: true });
+  await expect(armor).toHaveValue("Chain mail");
+  const worn = async () => (await openCharacter(page))?.inventory.filter((e) => e.equipped).map(({ name }) => name);
+  const before = await worn();
+  expect(before).toContain("Chain Mail");
+
+  await build(page).getByText("Pay from my purse").tap();
+  await armor.selectOption("Plate");
+  await expect(toast(page)).toContainText("Plate Armor costs 1,500 gp and your purse holds 4 gp.");
+  await expect(armor).toHaveValue("Chain mail");
+  expect(await worn()).toEqual(before);
+
+  await step(page, "Class");
+  await chooseClass(page, "Wizard");
+  await expect(build(page).getByRole("button", { name: /^Class: Wizard/ })).toBeVisible();
+  const { inventory, coins, armor: left } = (await openCharacter(page))!;
+  expect([inventory, coins.gp, left]).toEqual([[], 0, "none"]);
+});
+
+/** What is stored of a character, without what its store adds. An open one may lack what reading it fills in. */
+const content = async (page: Page) => {
+  const { _rev, _writes, spells, ...rest } = (await openCharacter(page)) ?? ({} as CharacterRecord);
+  return { ...rest, spells: { byClass: {}, attributed: "exact", ...spells } };
+};
+
+for (const printing of ["one", "classic"] as const)
+  test(`at random, every class of the ${printing === "one" ? "2024" : "2014"} printing is built to its end`, async ({
+    open,
+  }) => {
+    test.setTimeout(180_000);
+    const page = await firstCharacter(open, "desktop");
+    const seed = Math.floor(Math.random() * 2 ** 31);
+    console.log(`builds of seed ${seed}`);
+    const built = new Set<string>();
+    for (let at = 0; at < 12; at++) {
+      if (at) {
+        await page.locator("#charName").click();
+        await page.getByRole("button", { name: "Create a new character" }).click();
+      }
+      // The first thing drawn is the class.
+      await page.evaluate(
+        ({ printing, at, seed }) => {
+          globalThis.__jwp!.char!.edition = printing;
+          const draws = [at];
+          let state = seed + at;
+          crypto.getRandomValues = (into) => {
+            state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
+            (into as unknown as Uint32Array)[0] = draws.shift() ?? state >>> 8;
+            return into;
+          };
+        },
+        { printing, at, seed },
+      );
+      await build(page)
+        .locator(".steps")
+        .getByText(printing === "one" ? "Class" : "Race")
+        .click(); // the first step
+      await build(page).getByRole("button", { name: "Randomize race, class and background" }).click();
+      await expect.poll(async () => (await openCharacter(page))?.cls).toBeTruthy();
+      const { race, subrace, cls, background } = await content(page);
+      const who = [seed + at, race, subrace, cls, background].join(" ");
+      expect(await walkBuild(page, seed + at), who).toBe("");
+      await build(page).getByRole("button", { name: "Finish" }).click();
+      await expect(page.locator("#charName")).not.toHaveClass(/dirty/);
+      const before = await content(page);
+      await page.reload();
+      await page.waitForFunction(() => globalThis.__jwp?.char);
+      expect(await content(page), who).toEqual(before);
+      built.add(cls);
+    }
+    expect(built.size).toBe(12);
+  });
+
+type Mix = [name: string, level: number, subclass?: string][];
+
+const MIXES: readonly (readonly [edition: Edition, source: string, classes: Mix])[] = [
+  ["one", "SRD52", [["Wizard", 9, "Evoker"]]],
+  [
+    "one",
+    "SRD52",
+    [
+      ["Cleric", 4, "Life Domain"],
+      ["Warlock", 5, "Fiend Patron"],
+    ],
+  ],
+  [
+    "one",
+    "SRD52",
+    [
+      ["Rogue", 2],
+      ["Ranger", 6, "Hunter"],
+      ["Sorcerer", 3, "Draconic Sorcery"],
+    ],
+  ],
+  ["classic", "SRD51", [["Bard", 14, "College of Lore"]]],
+  [
+    "classic",
+    "SRD51",
+    [
+      ["Druid", 5, "Circle of the Land"],
+      ["Paladin", 7, "Oath of Devotion"],
+    ],
+  ],
+  [
+    "classic",
+    "SRD51",
+    [
+      ["Fighter", 4, "Champion"],
+      ["Wizard", 3, "School of Evocation"],
+      ["Monk", 1],
+    ],
+  ],
+];
+
+test("stored characters of higher levels and mixes find everything that they owe on some step", async ({ open }) => {
+  const page = await open(APP, { device: "desktop" });
+  for (const [at, [edition, source, classes]] of MIXES.entries()) {
+    const hero = setClassEntries(
+      {
+        ...blankCharacter("Ilse"),
+        id: `ilse-${at}`,
+        edition,
+        scoreMode: "manual",
+        base: { str: 14, dex: 14, con: 14, int: 14, wis: 14, cha: 14 },
+        race: "Human",
+        background: "Acolyte",
+        pickEd: { race: { ed: edition, source }, background: { ed: edition, source } },
+      },
+      classes.map(([cls, level, subclass = ""]) => ({ cls, level, subclass, source: { ed: edition, source } })),
+    );
+    await keepHero(page, hero);
+    await page.reload();
+    await page.waitForFunction((id) => globalThis.__jwp?.char?.id === id, hero.id);
+    await page.locator("#charName").click();
+    await page.getByRole("button", { name: "Modify character" }).click();
+    const who = classes.flat().join(" ");
+    expect(await walkBuild(page, at), who).toBe("");
+    await build(page).getByRole("button", { name: "Finish" }).click();
+    await expect(page.locator("#charName")).not.toHaveClass(/dirty/);
+    const before = await content(page);
+    await page.reload();
+    await page.waitForFunction(() => globalThis.__jwp?.char);
+    expect(await content(page), who).toEqual(before);
+  }
 });

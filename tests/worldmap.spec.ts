@@ -72,6 +72,19 @@ async function seenAt(page: Page, ...points: [x: number, y: number][]): Promise<
   );
 }
 
+/** The red of the brightest spot on the stage, after the next frame. */
+const brightest = (page: Page) =>
+  page.evaluate(async () => {
+    await new Promise(requestAnimationFrame);
+    await new Promise(requestAnimationFrame);
+    const canvas = document.querySelector<HTMLCanvasElement>(".wm-stage canvas")!;
+    const copy = Object.assign(document.createElement("canvas"), { width: canvas.width, height: canvas.height });
+    const ctx = copy.getContext("2d", { willReadFrequently: true })!;
+    ctx.drawImage(canvas, 0, 0);
+    const { data } = ctx.getImageData(0, 0, copy.width, copy.height);
+    return data.reduce((most, value, i) => (i % 4 === 0 && value > most ? value : most), 0);
+  });
+
 test("players see what the DM reveals, and nothing of it before", async ({ open, table }) => {
   test.slow(); // three windows, one of them watched in every frame
   const dm = await openEditor(open, table);
@@ -97,7 +110,7 @@ test("players see what the DM reveals, and nothing of it before", async ({ open,
   });
   await phone.getByRole("button", { name: "Close" }).first().tap();
   await phone.getByRole("tab", { name: "World" }).tap();
-  const display = await open("/worldmap.html?role=table", { context: dm.context() });
+  const display = await open(`/worldmap.html?role=table&key=${table.dmKey}`);
   type Spot = [x: number, y: number];
   const [a, b, c]: [Spot, Spot, Spot] = [
     [600, 600],
@@ -132,6 +145,30 @@ test("players see what the DM reveals, and nothing of it before", async ({ open,
   await all("fog fog clear");
   await press(dm, "Undo");
   await all("clear fog clear");
+});
+
+test("what is hidden again leaves no trace, however the map is moved", async ({ open, table }) => {
+  const shapes = [
+    { x: 0, y: 0, ...SIZE },
+    { x: 500, y: 500, w: 700, h: 700 },
+  ].flatMap((area, i) => [
+    { id: `r${i}`, t: "rect" as const, ...area },
+    { id: `h${i}`, t: "rect" as const, m: "hide" as const, ...area },
+  ]);
+  await openEditor(open, table, { reveals: shapes });
+  const page = await open(`/worldmap.html?role=player&key=${table.playerKey}`);
+  await page.locator(".wm-stage canvas").waitFor();
+  await expect.poll(() => brightest(page)).toBeGreaterThan(24); // the fog is there
+  for (let step = 0; step < 16; step++) {
+    await page.mouse.move((step * 397) % 1280, (step * 211) % 800);
+    if (step % 2) await page.mouse.wheel(0, step % 4 === 1 ? -900 : 500);
+    else {
+      await page.mouse.down();
+      await page.mouse.move((step * 599) % 1280, (step * 331) % 800);
+      await page.mouse.up();
+    }
+    expect(await brightest(page), `step ${step}`).toBeLessThan(60);
+  }
 });
 
 test("a pin is placed, named, moved and read", async ({ open, table }) => {
@@ -264,4 +301,38 @@ test("the last edits go out as the window closes, and wait for a table that is a
   await pull(page, [1200, 200], [1900, 900]);
   await page.goto("/connect.html");
   await expect.poll(count).toBe(2);
+});
+
+test("a damaged map is restored from a backup", async ({ open, table }) => {
+  const page = await openEditor(open, table, {}, { expects: [/409/, /404/] });
+  const backups = [{ name: "backup-1.json", when: 0, reveals: 12, pins: 3 }];
+  let isDamaged = true;
+  table.intercept(({ method, path }) => {
+    if (!isDamaged || method !== "GET" || path !== "/api/worldmap") return;
+    return { refuse: { status: 409, body: { backups } } };
+  });
+  await page.reload();
+  await expect(page.locator(".wm-status")).toHaveText("the saved world map file is damaged");
+  await expect(page.locator(".wm-card li")).toContainText("backup-1.json · 12 revealed · 3 pins");
+  await press(page, "Restore");
+  await expect(page.locator(".wm-card .told")).toContainText("Not restored: ");
+  isDamaged = false;
+  table.intercept(({ path }) => (path.endsWith("restore") ? { refuse: { status: 200, body: {} } } : undefined));
+  await press(page, "Restore");
+  await expect(page.locator(".wm-status")).toContainText("3000×2000");
+  await expect(page.locator(".wm-card")).toBeHidden();
+});
+
+test("a phone asks again for a map that did not load", async ({ open, table }) => {
+  await openEditor(open, table, { reveals: [{ id: "r", t: "rect", x: 0, y: 0, ...SIZE }] });
+  const phone = await joinTable(open, table, "Mira", { at: APP, expects: [/worldmap[^/]*\.js/] });
+  let isThere = false;
+  await phone.route(/worldmap[^/]*\.js/, (route) => (isThere ? route.continue() : route.abort()));
+  await phone.getByRole("button", { name: "Close" }).first().tap();
+  await phone.getByRole("tab", { name: "World" }).tap();
+  await expect(phone.getByText("The world map is not available yet.")).toBeVisible();
+  isThere = true;
+  await phone.getByRole("button", { name: "Try again" }).tap();
+  await phone.locator(".wm-stage").waitFor();
+  await expect.poll(() => seenAt(phone, [100, 100])).toBe("clear");
 });

@@ -5,7 +5,7 @@ import { dirname, join, relative, resolve } from "node:path";
 
 const SRC = resolve(import.meta.dirname, "../src");
 
-const LIBRARIES = ["character", "catalogue", "rules", "feel"];
+const LIBRARIES = ["character", "catalogue", "rules", "feel", "reading"];
 
 /** Folder to the folders it may import from, itself included. The longest matching folder counts. */
 const MAY_IMPORT: Readonly<Record<string, readonly string[]>> = {
@@ -15,13 +15,14 @@ const MAY_IMPORT: Readonly<Record<string, readonly string[]>> = {
   character: ["character", "core", "link", "combat"],
   catalogue: ["catalogue", "character", "core", "link", "combat"],
   rules: ["rules", "catalogue", "character", "core", "link", "combat"],
-  feel: [...LIBRARIES, "core", "link", "combat"],
+  feel: ["feel", "rules", "catalogue", "character", "core", "link", "combat"],
+  reading: ["reading", "catalogue", "core"],
   table: ["table", "worldmap", "core"],
   worldmap: ["worldmap", "core"],
   player: ["player", "table", "worldmap", "core", "link", "combat", ...LIBRARIES],
   cockpit: ["cockpit", "apps/shared", "table", "worldmap", "core", "link", "combat", ...LIBRARIES],
   pages: ["pages", "core", "link"],
-  "apps/shared": ["apps/shared", "core", "link", "character"],
+  "apps/shared": ["apps/shared", "core", "link", "character", "feel"],
   "apps/dm": ["apps/dm", "apps/shared", "core", "link", "combat", ...LIBRARIES],
   "apps/map": ["apps/map", "apps/shared", "core", "link", "combat", ...LIBRARIES],
   "apps/solo": ["apps/solo", "apps/shared", "core", "link", "combat", ...LIBRARIES],

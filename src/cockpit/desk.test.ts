@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { assemble } from "../../tools/data/files";
 import type { CharacterRecord } from "../character/types";
-import { defaultState } from "../core/board/state";
+import { defaultState } from "../core/board/empty";
 import type { Bus, BusMessage, MessageHandler, MessageOf, SendErrorHandler } from "../core/bus/types";
 import { scores } from "../rules/sheet.fixture";
 import { createDesk } from "./desk";
@@ -160,6 +160,8 @@ test("what needs the DM's word waits for it, unpaid; a request that comes again 
   const [waiting] = t.desk.pending();
   expect(waiting!.needs).toMatchObject([{ what: "resisted", from: "dm" }]);
   expect([t.said("act:res"), t.desk.board.combat!.turn!.action]).toEqual([[], 1]);
+  t.hear({ t: "act:cancel", id: asked.id, charId: "Mira" }); // it is not hers
+  expect(t.desk.pending()).toHaveLength(1);
   t.desk.refuse(asked.id, "it is undead");
   const refused = { id: asked.id, state: "refused", reason: "it is undead" };
   expect([t.said("act:res"), t.desk.board.combat!.turn!.action]).toMatchObject([[refused], 1]);
@@ -228,6 +230,18 @@ test("a hit is told until it is taken, a reaction has its time, and lost concent
   expect(t.desk.answerFor(ask!.id, null)).toBe("");
   expect(t.said("roll:ask-cancel", "mini:update")).toMatchObject([{ conc: false }, { why: "rolled" }]);
   expect(t.desk.answerFor(ask!.id, 20)).toBe("that is over already");
+});
+
+test("whatever was dragged goes back to where it was taken up", async () => {
+  const t = await fight("goblin");
+  const move = (gx: number) => ({ t: "mini:move" as const, id: "lich", gx, gy: 0.5 });
+  expect([t.desk.drag(move(4.5)), t.desk.drag(move(6.5))]).toEqual(["", ""]);
+  t.desk.commit({ text: "The lich moves.", board: [move(7.5)] });
+  expect([t.said("mini:move").map(({ gx }) => gx), t.desk.undo(), t.desk.board.minis[2]!.gx]).toEqual([
+    [4.5, 6.5, 7.5],
+    "",
+    2.5,
+  ]);
 });
 
 test("what got lost on the way to the table is sent again, and what it refused is not", async () => {

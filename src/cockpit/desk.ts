@@ -2,14 +2,14 @@
 // here touches the page, so that tests play whole fights against it, two of them at one table included.
 import type { Option } from "../combat/options";
 import type { AreaPose } from "../combat/range";
+import { defaultState } from "../core/board/empty";
 import { applyMessage } from "../core/board/reduce";
-import { defaultState } from "../core/board/state";
 import type { BoardState } from "../core/board/types";
 import { BOARD_TYPES, isRequestId } from "../core/bus/messages";
 import type { SessionSection } from "../core/bus/session";
 import type { BoardMessage, Bus, BusMessage, MessageMeta } from "../core/bus/types";
 import { newId } from "../core/geo";
-import { createKeeper, ELSEWHERE } from "./desk/keeper";
+import { createKeeper, type DragMessage, ELSEWHERE } from "./desk/keeper";
 import { createLeadership, type Leadership } from "./desk/lead";
 import { createPhones } from "./desk/phones";
 import { beginCreature, dismiss, fill, needs } from "./judge";
@@ -42,6 +42,7 @@ export interface Desk {
   leads: () => boolean; // this window decides; another one shows the same
   touch: () => void; // the DM uses this window: it leads as soon as the other one has handed over
   start: () => void; // says "hello", and sends this board when nobody has one after 400 ms
+  drag: (msg: DragMessage) => string; // moves something in the DM's hand, up to 10 times a second; `commit` lays it down
   commit: (deed: Deed) => string; // writes it down, saves that, and only then sends it: the one way to change anything
   /** Has a creature of the DM do something. */
   use: (o: { by: string; opt: Option; targets: readonly string[]; area: AreaPose | null }) => string;
@@ -244,6 +245,7 @@ export function createDesk(o: DeskOptions): Desk {
     leads,
     touch: lead.touch,
     start,
+    drag: keeper.drag,
     commit: (deed) => {
       const refused = commit(deed);
       if (refused) return refused;

@@ -3,9 +3,10 @@
 import { buffFor, isTurnMark } from "../combat/buffs";
 import type { Effect } from "../combat/effects";
 import { releases, withGrappler } from "../combat/grapple";
+import { conditionsOf } from "../combat/held";
 import { isHideCond } from "../combat/modes";
 import { type Option, slug } from "../combat/options";
-import { conditionsOf, withSpeed } from "../combat/turn";
+import { withSpeed } from "../combat/turn";
 import type { AbilityCode, ConditionEntry, ConditionId, Mini } from "../core/board/types";
 import type { Draft } from "./draft";
 import { beastAt, creatureAt, heroAt, reachAt, turnOf } from "./people";

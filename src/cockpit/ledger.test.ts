@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { defaultState } from "../core/board/empty";
 import { applyMessage } from "../core/board/reduce";
-import { defaultState } from "../core/board/state";
 import type { BoardState, Mini } from "../core/board/types";
 import type { BoardMessage, MessageOf } from "../core/bus/types";
 import { cutOff, inverse, lastMove, mergeLedgers, note, readLedger, takeBack, undoable } from "./ledger";

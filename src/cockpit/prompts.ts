@@ -1,9 +1,9 @@
 // What becomes of what the DM's window asked of players and told them, which begins in ask. A prompt is repeated under its id
 // until it is answered, and a phone that has dealt with it answers again.
 import type { AbilityKey } from "../catalogue/rows";
+import { downOf } from "../combat/down";
 import { signed } from "../combat/options";
 import { concDC } from "../combat/resolve";
-import { downOf } from "../combat/rules";
 import { staleDeathAsks } from "../combat/sneak";
 import type { Mini } from "../core/board/types";
 import type { DiceTotal, MessageOf } from "../core/bus/types";

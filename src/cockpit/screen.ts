@@ -1,4 +1,5 @@
 // What the table display shows: board or world map, mood, tension, picture, and the word that the evening is recorded.
+
 import { AMB_KEYS, SCENES } from "../core/board/limits";
 import { OUTPUT_RANGES } from "../core/board/state";
 import type { BoardState } from "../core/board/types";
@@ -7,6 +8,7 @@ import { el, h } from "../core/elements";
 import { type Choices, check, oneOf } from "../core/fields";
 import { followRecording } from "../core/recording";
 import { type Drawn, painted } from "../core/repaint";
+import { capital } from "../core/words";
 import { count, line, switchable, three, who } from "./parts";
 import { type Recording, setRecording } from "./requests";
 import type { Cockpit } from "./types";
@@ -24,8 +26,6 @@ const PICTURE = [
   ["motion", "Motion"],
   ["mapTint", "Mood on the map"],
 ] as const;
-
-const capital = (word: string) => word[0]!.toUpperCase() + word.slice(1);
 
 const send = (w: Cockpit, ...board: BoardMessage[]) => w.say(w.desk.commit({ board }));
 

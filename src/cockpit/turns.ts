@@ -1,7 +1,8 @@
 // A fight's order and its turns: who comes next, and what ends or begins with that. Nothing here keeps anything.
 import { endsAtStart } from "../combat/buffs";
+import { downOf } from "../combat/down";
 import { checkMode } from "../combat/modes";
-import { downConds, downOf } from "../combat/rules";
+import { downConds } from "../combat/rules";
 import { ownerTag } from "../core/board/read";
 import type { CombatRow, ConditionEntry, ConditionId, Mini } from "../core/board/types";
 import { askRoll } from "./ask";

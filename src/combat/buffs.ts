@@ -5,6 +5,8 @@ import type { Mini } from "../core/board/types";
 import { keyOf, listOf } from "./options";
 import { oneLine } from "./text";
 
+export { acBonus, markDice } from "./buffs/marks";
+
 /** How many creatures a spell takes. */
 export interface TargetCount {
   targets: number; // at its own level
@@ -39,20 +41,6 @@ const BUFFS = new Map<string, Partial<Pick<Buff, "mark" | "failMark">>>([
   ["slow", { failMark: "Slow" }],
 ]);
 
-/** Armour class that a mark adds. */
-const MARK_AC = new Map([
-  ["shield of faith", 2],
-  ["haste", 2],
-  ["shimmering shield", 2], // a monster's legendary action lays it
-  ["shield", 5], // the reaction
-]);
-
-/** Marks that add a d4 to attacks and saves, or take one away. */
-const MARK_DIE = new Map<string, { sign: 1 | -1; name: "Bless" | "Bane" }>([
-  ["bless", { sign: 1, name: "Bless" }],
-  ["bane", { sign: -1, name: "Bane" }],
-]);
-
 /** Marks that last until the end of their setter's next turn. Others go with its concentration or by hand. */
 const MARK_TURN = new Set(["shimmering shield"]);
 
@@ -82,16 +70,6 @@ export function buffFor(name: string, spell?: Pick<SpellRow, "description"> | nu
   const count = parseTargets(spell?.description);
   if (!known && !count) return null;
   return { mark: "", failMark: "", targets: 1, perLevel: 0, from: 0, ...known, ...count };
-}
-
-/** What a token's marks add to its armour class. */
-export function acBonus(m: Pick<Mini, "marks"> | null | undefined): number {
-  return (m?.marks ?? []).reduce((sum, mark) => sum + (MARK_AC.get(mark.toLowerCase()) ?? 0), 0);
-}
-
-/** The d4s that a token's marks add to its attacks and saves, or take away, in the order of the marks. */
-export function markDice(m: Pick<Mini, "marks"> | null | undefined): { sign: 1 | -1; name: "Bless" | "Bane" }[] {
-  return (m?.marks ?? []).flatMap((mark) => MARK_DIE.get(mark.toLowerCase()) ?? []);
 }
 
 /** Whether a mark lasts until the end of its setter's next turn. */

@@ -1,7 +1,7 @@
 // A damage cantrip at its caster's level, as its own text tells.
 
 import type { MonsterRow, SpellRow } from "../catalogue/rows";
-import type { DamageDice } from "../core/dice";
+import type { DamageDice } from "../core/dice/upcast";
 import { damageGroups, listOf } from "./options";
 import { oneLine } from "./text";
 

@@ -3,9 +3,9 @@
 import type { MonsterRow } from "../catalogue/rows";
 import type { ConditionEntry, ConditionId, Mini } from "../core/board/types";
 import type { Sheet } from "../rules/types";
+import { conditionsOf, INCAP } from "./held";
 import { listOf } from "./options";
 import { distFt } from "./range";
-import { conditionsOf, INCAP } from "./turn";
 
 /** A grapple that has ended. The caller takes the condition off. */
 export interface Release {

@@ -4,9 +4,9 @@ import type { Edition, MonsterRow } from "../catalogue/rows";
 import { CONDS } from "../core/board/limits";
 import type { ConditionEntry, ConditionId, Mini } from "../core/board/types";
 import { asText } from "../core/geo";
+import { conditionsOf, INCAP } from "./held";
 import type { AdvantageClause, Option } from "./options";
 import type { RangeBand } from "./range";
-import { conditionsOf, INCAP } from "./turn";
 
 /** How a d20 is rolled; "" for a single die. */
 export type RollMode = "adv" | "dis" | "";

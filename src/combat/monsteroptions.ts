@@ -2,7 +2,7 @@
 
 import type { AbilityKey, MonsterAttackRow, MonsterRow, TraitRow } from "../catalogue/rows";
 import { isRecord } from "../core/board/read";
-import type { DamageDice } from "../core/dice";
+import type { DamageDice } from "../core/dice/upcast";
 import { asText } from "../core/geo";
 import { effectsFor, splitDamage } from "./effects";
 import { savedRiders } from "./effects/hitsave";
@@ -12,19 +12,10 @@ import { healingParts, legendaryParts } from "./monsteroptions/borrowed";
 import { multiattackCount, proseMultiattack } from "./monsteroptions/multiattack";
 import { reachOf } from "./monsteroptions/reach";
 import { castingOf, usesPerDay } from "./monsteroptions/spells";
-import {
-  classifyFeature,
-  damageGroups,
-  listOf,
-  type Option,
-  type OptionSlot,
-  plainName,
-  slug,
-  uniqueIds,
-  withStandard,
-} from "./options";
+import { classifyFeature, damageGroups, listOf, type Option, type OptionSlot, plainName, slug } from "./options";
 import { parseRange } from "./range";
 import type { SpellContext } from "./spelloptions";
+import { uniqueIds, withStandard } from "./standard";
 
 export { legendaryParts, multiattackCount, proseMultiattack };
 

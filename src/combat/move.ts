@@ -2,10 +2,11 @@
 // creatures; only where it ends is judged.
 import { type TerrainIndex, terrainIndex } from "../core/board/terrain";
 import type { BoardTerrain, ConditionId, GridPoint, Mini, Square, Turn } from "../core/board/types";
+import { conditionsOf, INCAP, SPEED_ZERO } from "./held";
 import { hasCond } from "./modes";
 import { listOf } from "./options";
 import { type Body, distFt, firstSquare, sideOf } from "./range";
-import { type CreatureState, conditionsOf, INCAP, SPEED_ZERO } from "./turn";
+import type { CreatureState } from "./turn";
 
 /** A square by its whole-number top-left corner; of a creature, the first that its base covers. */
 export interface Anchor {

@@ -1,16 +1,8 @@
 import { expect, test } from "vitest";
 import { option } from "./combat.fixture";
 import { scriptKey } from "./features";
-import {
-  attacksPerAction,
-  classifyFeature,
-  plainName,
-  signed,
-  slotFromCastingTime,
-  slug,
-  uniqueIds,
-  withStandard,
-} from "./options";
+import { attacksPerAction, classifyFeature, plainName, signed, slotFromCastingTime, slug } from "./options";
+import { uniqueIds, withStandard } from "./standard";
 
 test("names as ids", () => {
   expect(["Healer’s Kit", "Extra Attack (2)", " - "].map(slug)).toEqual(["healers-kit", "extra-attack-2", ""]);

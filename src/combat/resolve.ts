@@ -1,6 +1,7 @@
 // What dice come to, for the DM's window: hits, damage after defences, saves. The faces are handed in; nothing is rolled
 // here. Import it as a whole, `resolve.damage(…)`: elsewhere its short names mean other things.
-import { type DamageDice, type DiceTerm, parseDiceExpr } from "../core/dice";
+import { type DiceTerm, parseDiceExpr } from "../core/dice";
+import type { DamageDice } from "../core/dice/upcast";
 import type { RollMode } from "./modes";
 import { flatValue, listOf, type Option, signed } from "./options";
 

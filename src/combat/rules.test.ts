@@ -2,19 +2,14 @@ import { expect, test } from "vitest";
 import type { CharacterRecord } from "../character/types";
 import type { BoardCombat, CombatRow } from "../core/board/types";
 import { mini, option } from "./combat.fixture";
-import { type Option, STANDARD } from "./options";
+import { deathCauseText, downBarText, downOf } from "./down";
+import { diceText, type Option } from "./options";
 import {
   attackExpr,
   creatureFor,
-  currentRow,
   damageExpr,
-  deathCauseText,
-  diceText,
-  downBarText,
   downConds,
-  downOf,
   inSlot,
-  myTurn,
   needsTarget,
   optDetail,
   ownDamageText,
@@ -25,6 +20,8 @@ import {
   sheetSpend,
   turnFor,
 } from "./rules";
+import { currentRow, myTurn } from "./seat";
+import { STANDARD } from "./standard";
 import { newTurn } from "./turn";
 
 const hero = (given: object = {}) =>

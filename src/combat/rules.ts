@@ -2,16 +2,18 @@
 // window judges requests by the same answers, so a phone never offers what would then be refused.
 
 import type { CharacterRecord } from "../character/types";
-import { ownerTag } from "../core/board/read";
-import type { BoardCombat, CombatRow, ConditionEntry, Mini, PcUse, Turn } from "../core/board/types";
+import type { BoardCombat, ConditionEntry, Mini, PcUse, Turn } from "../core/board/types";
 import type { ActResult, ActRoll, AimRing } from "../core/bus/types";
-import { type DamageDice, parseDiceExpr } from "../core/dice";
-import { asText } from "../core/geo";
+import { parseDiceExpr } from "../core/dice";
+import type { DamageDice } from "../core/dice/upcast";
+import { atZero } from "./down";
 import { riderText } from "./effects";
 import type { ScriptKey } from "./features";
-import { flatValue, listOf, type Option, type OptionSlot, signed } from "./options";
+import { conditionsOf } from "./held";
+import { diceText, listOf, type Option, type OptionSlot, signed } from "./options";
 import type { AreaSpec, RangeSpec } from "./range";
-import { type CreatureState, canUse, conditionsOf, copyOf, NO_FIRST, type UseCheck, type UseCost } from "./turn";
+import { myTurn } from "./seat";
+import { type CreatureState, canUse, copyOf, NO_FIRST, type UseCheck, type UseCost } from "./turn";
 
 /** The groups of options on the Fight tab. Free options stand with the actions, free moves in a group of their own. */
 export type SlotGroup = OptionSlot | "move";
@@ -23,15 +25,6 @@ export interface OptionRow {
   reason: string; // why not; "" when it can
   warn: string; // a warning that refuses nothing; "" for none
   cost: UseCost; // what using it takes; empty when refused
-}
-
-/** A character at 0 hit points, or dead. */
-export interface DownState {
-  dead: boolean; // by death saves, massive damage or exhaustion
-  stable: boolean; // makes no more death saves
-  s: number; // successful ones, 0 to 3
-  f: number; // failed ones, 0 to 3
-  cause: "saves" | "massive" | ""; // what the sheet says that it died of
 }
 
 /** What an accepted act spends on the character's sheet. */
@@ -163,12 +156,6 @@ export function rangeText(range: RangeSpec | null | undefined): string {
   return area?.ft ? `self (${area.ft}-ft ${area.shape || "area"})` : "self";
 }
 
-/** Dice as shown: flat damage as its value, never below 0; anything with dice as it is. */
-export function diceText(text: string | null | undefined): string {
-  const flat = flatValue(text);
-  return flat === null ? asText(text) : `${Math.max(0, flat)}`;
-}
-
 /** The area that an option covers, or null. */
 export function areaOf(opt: Option | null | undefined): AreaSpec | null {
   return [opt?.area, opt?.range?.area].find((area) => area && area.ft > 0) ?? null;
@@ -202,31 +189,6 @@ export function damageExpr(groups: readonly DamageDice[], crit = false): string 
 }
 
 // ---------------------------------------------------------------- turns
-
-/** The row whose turn it is; null without a running fight. */
-export function currentRow(combat: BoardCombat | null | undefined): CombatRow | null {
-  if (!combat?.active || !combat.order?.length) return null;
-  const at = Math.min(combat.order.length - 1, Math.max(0, Math.trunc(combat.turnIdx) || 0));
-  return combat.order[at] ?? null;
-}
-
-const sameName = (text: string | null | undefined) => (text ?? "").trim().toLowerCase();
-
-/** What tells a character in the order of a fight. */
-type Named = Pick<CharacterRecord, "id" | "name">;
-
-/** Whether a row of the order is this character's. */
-export function isCharacterRow(row: CombatRow | null | undefined, ch: Named | null | undefined): boolean {
-  if (!row || !ch?.id) return false;
-  if (row.charId === ownerTag(ch.id)) return true;
-  if (row.miniId) return row.miniId === `pc:${ch.id}`;
-  return sameName(ch.name) !== "" && sameName(ch.name) === sameName(row.name);
-}
-
-/** Whether it is this character's turn. While a creature acts that the players cannot see, the turn on show is over. */
-export function myTurn(combat: BoardCombat | null | undefined, ch: Named | null | undefined): boolean {
-  return !combat?.gap && isCharacterRow(currentRow(combat), ch);
-}
 
 /** A copy of the character's turn as the board has it, else what `fresh` makes, else null. */
 export function turnFor(
@@ -273,50 +235,11 @@ export function creatureFor(
 
 // ---------------------------------------------------------------- at 0 hit points
 
-const atZero = (ch: CharacterRecord | null | undefined) => typeof ch?.hp?.cur === "number" && ch.hp.cur <= 0;
-
-const saves = (n: unknown) => Math.min(3, Math.max(0, Math.trunc(Number(n)) || 0));
-
-/** How a character is down or dead; null while it is up. */
-export function downOf(ch: CharacterRecord | null | undefined): DownState | null {
-  if (!ch) return null;
-  const [s, f] = [saves(ch.hp?.deathSaves?.s), saves(ch.hp?.deathSaves?.f)];
-  const zero = atZero(ch);
-  const dead = (zero && f === 3) || Math.trunc(Number(ch.exhaustion ?? 0)) >= 6;
-  if (!zero && !dead) return null;
-  return { dead, stable: !dead && s === 3, s, f, cause: ch.hp?.deathCause ?? "" };
-}
-
 /** The conditions with Unconscious and Prone among them. */
 export function downConds(conds: readonly ConditionEntry[] | null | undefined): ConditionEntry[] {
   const held = conditionsOf({ conds: [...listOf(conds)] });
   const missing = (["unconscious", "prone"] as const).filter((id) => !held.some((entry) => entry.id === id));
   return [...listOf(conds), ...missing.map((id): ConditionEntry => ({ id, rounds: null, note: "0 HP", save: null }))];
-}
-
-/** The turn bar's words for a character that is down, and the same to be read aloud; null while the character is up. */
-export function downBarText(down: DownState | null, mine: boolean): { text: string; aria: string } | null {
-  if (!down) return null;
-  if (down.dead) return { text: "DEAD", aria: "You are dead" };
-  if (down.stable) {
-    return {
-      text: `STABLE (0 HP)${mine ? " · YOUR TURN: end it" : ""}`,
-      aria: `You are stable at 0 hit points - no more death saves${mine ? "; it is your turn, with nothing to do but end it" : ""}`,
-    };
-  }
-  return {
-    text: `DOWN (0 HP) · saves ${down.s}/3 · fails ${down.f}/3${mine ? " · YOUR TURN" : ""}`,
-    aria: `You are down at 0 hit points: ${down.s} death save successes, ${down.f} failures`,
-  };
-}
-
-/** What the character died of, as a sentence; "" while it lives. */
-export function deathCauseText(down: DownState | null): string {
-  if (!down?.dead) return "";
-  if (down.cause === "massive") {
-    return "Massive damage: the damage left after you dropped to 0 hit points reached your hit point maximum.";
-  }
-  return down.cause === "saves" || down.f === 3 ? "Three failed death saves." : "Exhaustion level 6.";
 }
 
 // ---------------------------------------------------------------- results

@@ -3,11 +3,12 @@
 import type { CharacterRecord } from "../character/types";
 import type { Sheet } from "../rules/types";
 import type { AttackMaths } from "./attack";
-import { listOf, type Option, uniqueIds, withStandard } from "./options";
+import { listOf, type Option } from "./options";
 import { featureOptions } from "./sheetoptions/features";
 import { spellOptions } from "./sheetoptions/spells";
 import { weaponOptions } from "./sheetoptions/weapons";
 import type { SpellContext } from "./spelloptions";
+import { uniqueIds, withStandard } from "./standard";
 
 /** What the caller lends. Without a function its answers count as none. */
 export interface SheetContext extends SpellContext, Partial<Pick<AttackMaths, "computeAttack" | "featureDice">> {}

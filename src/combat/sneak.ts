@@ -3,11 +3,11 @@
 import type { CharacterRecord } from "../character/types";
 import type { BoardCombat, DeathSaves, Mini } from "../core/board/types";
 import type { RollAskKind } from "../core/bus/types";
+import { downOf } from "./down";
 import type { RollMode } from "./modes";
 import { canAct, hostile } from "./move";
 import { listOf } from "./options";
 import { distFt } from "./range";
-import { downOf } from "./rules";
 
 /** One hit that may be a Sneak Attack. */
 export interface SneakQuestion {

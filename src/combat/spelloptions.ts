@@ -1,7 +1,7 @@
 // Spells as options, for monsters and characters alike, and the one reading of how much a spell heals.
 
 import type { AbilityKey, MonsterRow, SpellRow } from "../catalogue/rows";
-import { type DamageDice, upcastHealing } from "../core/dice";
+import { type DamageDice, upcastHealing } from "../core/dice/upcast";
 import { asText } from "../core/geo";
 import type { Sheet } from "../rules/types";
 import { buffFor, parseTargets } from "./buffs";

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import type { Turn } from "../core/board/types";
 import { mini, option } from "./combat.fixture";
-import { type Option, STANDARD } from "./options";
+import type { Option } from "./options";
+import { STANDARD } from "./standard";
 import { type CreatureState, canUse, moveCost, moveCostFt, newTurn, provokesOA, spend, withSpeed } from "./turn";
 
 const std = (key: string) => STANDARD.find((opt) => opt.std === key)!;

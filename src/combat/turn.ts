@@ -1,9 +1,10 @@
 // What is left of a creature's turn, what an option takes of it, and what remains after. Nothing that is passed in changes.
 
 import type { MonsterRow } from "../catalogue/rows";
-import type { ConditionEntry, ConditionId, Mini, Turn } from "../core/board/types";
+import type { ConditionId, Mini, Turn } from "../core/board/types";
 import { asText } from "../core/geo";
 import type { Sheet } from "../rules/types";
+import { conditionsOf, INCAP, SPEED_ZERO } from "./held";
 import { attacksPerAction, listOf, type Option, type SlotCost, type SlotStore } from "./options";
 
 /** The creature that acts: its token, and for a character what its player has spent. */
@@ -41,17 +42,6 @@ export interface MoveCheck {
   ok: boolean; // it fits
   ft: number; // what it costs, in feet
   turn: Turn; // after the move; a plain copy when it does not fit
-}
-
-/** Conditions that take a creature's actions and reactions. */
-export const INCAP: readonly ConditionId[] = ["incapacitated", "stunned", "paralyzed", "unconscious", "petrified"];
-/** Conditions that hold a creature in place. */
-export const SPEED_ZERO: readonly ConditionId[] = ["grappled", "restrained"];
-
-/** A creature's conditions as entries. Another window may write a bare id. */
-export function conditionsOf(m: Pick<Mini, "conds"> | null | undefined): ConditionEntry[] {
-  const list: readonly (ConditionEntry | ConditionId)[] = m?.conds ?? [];
-  return list.map((entry) => (typeof entry === "string" ? { id: entry, rounds: null, save: null } : entry));
 }
 
 const holds = (m: Pick<Mini, "conds"> | null | undefined, ids: readonly ConditionId[]) =>

@@ -1,7 +1,7 @@
 // A spell's option cast with a higher slot. The phone sends and the DM's window resolves what the same function makes.
 
 import type { SpellRow } from "../catalogue/rows";
-import { type DamageDice, upcastDamage, upcastHealing, upcastTargets } from "../core/dice";
+import { type DamageDice, upcastDamage, upcastHealing, upcastTargets } from "../core/dice/upcast";
 import { damageGroups, listOf, type Option, signed } from "./options";
 
 const TARGETS_MAX = 8;

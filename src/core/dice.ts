@@ -1,6 +1,4 @@
-// The suite's one dice grammar, and the readers of what a higher spell slot adds.
-
-export * from "./dice/upcast";
+// The suite's one dice grammar.
 
 /** Dice in one term. */
 export const DICE_TERM_MAX = 40;

@@ -194,6 +194,7 @@ hear("focusout", ({ target }) => {
 
 // ---------------------------------------------------------------- what carries over
 
+const FIELDS = "input, select, textarea";
 const CONTROLS = 'button, input, select, textarea, summary, a[href], [tabindex="0"]';
 
 const nameOf = (control: Element) => control.getAttribute("aria-label") ?? control.textContent;
@@ -234,7 +235,9 @@ function noteFocus(host: HTMLElement): (() => void) | null {
     const after = [...host.querySelectorAll<HTMLElement>(CONTROLS)];
     const same = after.filter((control) => nameOf(control) === name)[nth];
     // A control that switches something may be called otherwise now, but it stands where it stood. The last one may be gone.
-    const heir = same ?? after[at] ?? after.at(-1);
+    // Where a button has gone, no field may take its place: a phone would scroll there and call up its keyboard.
+    const fits = (control: HTMLElement) => held.matches(FIELDS) || !control.matches(FIELDS);
+    const heir = same ?? after.slice(0, at + 1).findLast(fits) ?? after.find(fits);
     heir?.focus({ preventScroll: true });
     text?.(isTextField(same) ? same : null);
   };

@@ -1,5 +1,6 @@
-// The Connect page: from a code, a link or an address to the DM's table. A small entry of its own: beside the settings it
+// The Connect page: from a code, a link or an address to the DM's table. A small entry of its own: beside the core it
 // loads only link/address, link/join and link/seal.
+import { giveUpAfter } from "../core/patience";
 import { JOIN_BASE, SERVED_PLAYER_PAGE } from "../core/settings";
 import { JOIN_CODE_RE, JOIN_PATH_RE, lanOrigin, privateHost, probeTimeout, typedOrigin } from "../link/address";
 import { type JoinLookup, resolveJoinLink } from "../link/join";
@@ -139,6 +140,24 @@ export async function probeWhoami(origin: string, key: string): Promise<Probe> {
     return { ok: false, reason: "unreachable" };
   } finally {
     clearTimeout(timer);
+  }
+}
+
+/**
+ * Whether a table on this network is there although the browser keeps its answer from this page, as it does for any page that
+ * the table did not serve itself. Its own page then says whether it takes the key.
+ */
+async function isThere(origin: string): Promise<boolean> {
+  if (globalThis.KestrelonHttp || origin === location.origin || !lanOrigin(origin)) return false;
+  try {
+    await fetch(`${origin}/api/whoami`, {
+      mode: "no-cors",
+      cache: "no-store",
+      signal: giveUpAfter(probeTimeout(origin)),
+    });
+    return true;
+  } catch {
+    return false;
   }
 }
 
@@ -304,7 +323,8 @@ export async function attemptJoin(target: JoinTarget, key: string, isReopen: boo
     return leaveFor(playerUrl(origin, ownKey));
   }
   const answer = await probeWhoami(origin, ownKey);
-  if (!answer.ok) return showFailure(origin, ownKey, answer.reason);
+  const isUnread = !answer.ok && answer.reason === "unreachable" && (await isThere(origin));
+  if (!answer.ok && !isUnread) return showFailure(origin, ownKey, answer.reason);
   await saveState(origin, ownKey);
   await goToTable(playerUrl(origin, ownKey));
 }

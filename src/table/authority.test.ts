@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { defaultState } from "../core/board/state";
+import { defaultState } from "../core/board/empty";
 import type { BoardState } from "../core/board/types";
 import type { BusMessage, TableRole } from "../core/bus/types";
 import { type Authority, createAuthority } from "./authority";

@@ -1,7 +1,7 @@
 // What lies on the board's squares: the grid, marked ground, and what a creature aims at.
 import { expect, test } from "vitest";
 import { notedCanvas } from "../../tests/canvas";
-import { defaultState } from "../core/board/state";
+import { defaultState } from "../core/board/empty";
 import type { Geo } from "../core/board/types";
 import { drawAim, sanitizeAim } from "./aim";
 import { drawGridLayer } from "./grid";

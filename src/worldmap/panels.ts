@@ -10,12 +10,19 @@ import type { MapMount } from "./mount";
 import { edit, markDirty } from "./sync";
 import { isDMView, rebuildFog, requestRender, stageSize, toScr } from "./view";
 
-/** Sets an element beside a pin, on the stage. */
-function putBeside(m: MapMount, element: HTMLElement, pin: MapPin, by: { x: number; y: number; w: number; h: number }) {
+const MARGIN = 4; // CSS pixels from the stage's edge
+
+/** Sets an element, which shows already, beside a pin: at its right, at its left, or under it where the stage is narrow. */
+function putBeside(m: MapMount, element: HTMLElement, pin: MapPin, away: number, up: number): void {
   const { x, y } = toScr(m, pin.x, pin.y);
   const stage = stageSize(m);
-  element.style.left = `${clamp(x + by.x, 4, Math.max(4, stage.w - by.w))}px`;
-  element.style.top = `${clamp(y + by.y, 4, Math.max(4, stage.h - by.h))}px`;
+  const { offsetWidth: w, offsetHeight: h } = element;
+  const hasRoom = (left: number) => left >= MARGIN && left + w <= stage.w - MARGIN;
+  const side = [x + away, x - away - w].find(hasRoom);
+  const hold = (at: number, length: number, room: number) =>
+    clamp(at, MARGIN, Math.max(MARGIN, room - length - MARGIN));
+  element.style.left = `${side ?? hold(x + away, w, stage.w)}px`;
+  element.style.top = `${hold(side === undefined ? y + away : y - up, h, stage.h)}px`;
 }
 
 // ---------------------------------------------------------------- a pin's words
@@ -25,8 +32,8 @@ export function showTip(m: MapMount, pin: MapPin): void {
   const { tip } = m.els;
   const lines = [pin.pnote, isDMView(m) && pin.note ? `DM: ${pin.note}` : ""].filter(Boolean);
   tip.replaceChildren(el("b", null, pin.name || "pin"), ...lines.map((line) => el("div", null, line)));
-  putBeside(m, tip, pin, { x: 14, y: -10, w: 250, h: 80 });
   tip.hidden = false;
+  putBeside(m, tip, pin, 14, 10);
 }
 
 /** Hides a pin's name and notes. */
@@ -79,9 +86,8 @@ export function openPinEdit(m: MapMount, pin: MapPin): void {
   pinEdit.onkeydown = (event) => {
     if (event.key === "Enter" && event.target instanceof HTMLInputElement) store();
   };
-  putBeside(m, pinEdit, pin, { x: 16, y: -20, w: 240, h: pinEdit.offsetHeight });
   pinEdit.classList.add("on");
-  putBeside(m, pinEdit, pin, { x: 16, y: -20, w: 240, h: Math.max(210, pinEdit.offsetHeight + 4) });
+  putBeside(m, pinEdit, pin, 16, 20);
   name.focus({ preventScroll: true });
 }
 
@@ -134,8 +140,7 @@ export function mountGroups(m: MapMount): void {
   ]);
   const heading = el("h2", null, "Reveal groups");
   const store = () => {
-    makeGroup(m, name.value.trim());
-    name.value = "";
+    if (makeGroup(m, name.value.trim())) name.value = "";
   };
   m.ui.groups = painted(panel, () => {
     const { groups, reveals } = m.state;
@@ -171,15 +176,16 @@ function change(m: MapMount, lists: Parameters<typeof edit>[1]): void {
   m.ui.groups();
 }
 
-/** Makes the selected shapes a group; one that was in another leaves it. */
-function makeGroup(m: MapMount, name: string): void {
+/** Makes the selected shapes a group; one that was in another leaves it. False when there is no room for one. */
+function makeGroup(m: MapMount, name: string): boolean {
   const { groups, reveals } = m.state;
   const { selection } = m;
-  if (!selection.size || groups.length >= GROUP_CAP) return;
+  if (!selection.size || groups.length >= GROUP_CAP) return false;
   const group: RevealGroup = { id: uid("g"), name: (name || `Map ${groups.length + 1}`).slice(0, 60), on: true };
   const shapes = reveals.map((shape) => (selection.has(shape.id) ? { ...shape, g: group.id } : shape));
   m.selection = new Set();
   change(m, { groups: [...groups, group], reveals: shapes });
+  return true;
 }
 
 /** Deletes a group. Its shapes stay, and count from now on. */

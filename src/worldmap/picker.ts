@@ -68,7 +68,8 @@ function listed(m: MapMount, use: Use, say: Say): HTMLElement {
     host.replaceChildren(dropDown("Pictures of this table", choices, null, (map) => (chosen = map)));
   offer([[null, "loading asset maps…"]]);
   void loadManifest(m).then((maps) => {
-    const words = ({ name, pack, w, h }: ManifestMap) => `${name} (${pack}, ${w}×${h})`;
+    const words = ({ name, pack, w, h }: ManifestMap) =>
+      `${name} (${[pack, w && h && `${w}×${h}`].filter(Boolean).join(", ")})`;
     if (maps.length) offer([[null, "— pick an asset map —"], ...maps.map((map) => [map, words(map)] as const)]);
     else offer([[null, "no asset maps found"]]);
   });
@@ -184,7 +185,7 @@ export function showDamaged(m: MapMount, backups: readonly WorldMapBackup[]): vo
     const restore = button("Restore", async () => {
       restore.disabled = true;
       const why = await restoreBackup(backup.name);
-      restore.disabled = why !== null;
+      restore.disabled = why === null;
       if (why !== null) return say(`Not restored: ${why}`);
       m.loadError = "";
       await loadState(m);

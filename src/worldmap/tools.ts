@@ -71,6 +71,10 @@ function onDown(m: MapMount, event: PointerEvent): void {
   } catch {
     // The pointer has gone already; its release ends the gesture.
   }
+  if (event.isPrimary) {
+    m.pointers.clear(); // one whose release was never told
+    m.pinch = null;
+  }
   m.pointers.set(event.pointerId, { x: event.clientX, y: event.clientY });
   hideTip(m);
   if (m.pointers.size === 2) startPinch(m);

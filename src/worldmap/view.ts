@@ -44,6 +44,9 @@ export function pickMip({ mips, view }: Pick<MapMount, "mips" | "view">): MipLev
 
 /** Drops the picture with its copies and its fog. */
 export function dropPicture(m: MapMount): void {
+  // Some phones have room for few large canvases, and free them late.
+  for (const canvas of [...m.mips.slice(1).map(({ src }) => src), m.fog, m.fogTex, m.scratch, m.scratch2])
+    if (canvas) canvas.width = 0;
   Object.assign(m, { img: null, imgPath: "", mips: [], fog: null, fogTex: null, scratch: null, scratch2: null });
 }
 

@@ -1,6 +1,8 @@
 // The fullest board there can be, and what paints each layer of it: for the bench.
+
+import { defaultState } from "../../src/core/board/empty";
 import { CONDS, FX_MAX, FX_STYLE_IDS, LIGHT_KINDS, LIGHT_MAX, MINI_MAX } from "../../src/core/board/limits";
-import { defaultState, sanitizeFx } from "../../src/core/board/state";
+import { sanitizeFx } from "../../src/core/board/state";
 import { TERRAIN_MAX, terrainPaint } from "../../src/core/board/terrain";
 import type { BoardState, BoardTerrain, Fx, Geo, Light, Mini, Square } from "../../src/core/board/types";
 import { makeGeo, mulberry } from "../../src/core/geo";

@@ -1,6 +1,7 @@
 // What the layers of a board draw, scene by scene: for people to look at, for the flows to ask, and for the bench to time.
+
+import { defaultState } from "../../src/core/board/empty";
 import { CONDS, FX_STYLE_IDS } from "../../src/core/board/limits";
-import { defaultState } from "../../src/core/board/state";
 import type {
   BoardGrid,
   BoardState,

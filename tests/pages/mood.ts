@@ -1,4 +1,4 @@
-import { defaultState } from "../../src/core/board/state";
+import { defaultState } from "../../src/core/board/empty";
 import type { BoardMap, BoardState, Light, LightKind, MapBase, SceneId } from "../../src/core/board/types";
 import { makeGeo } from "../../src/core/geo";
 import * as ambiance from "../../src/table/ambiance";

@@ -1,5 +1,5 @@
+import { defaultState } from "../../src/core/board/empty";
 import { applyMessage } from "../../src/core/board/reduce";
-import { defaultState } from "../../src/core/board/state";
 import { createBus } from "../../src/core/bus/bus";
 import * as session from "../../src/core/bus/session";
 import type { BusMessage, BusRole } from "../../src/core/bus/types";

@@ -1,12 +1,8 @@
-// How quickly and how well the Codex finds things, beside three search libraries that know the same entries.
+// How quickly and how well the Codex finds things.
 import { readFileSync } from "node:fs";
 import { performance } from "node:perf_hooks";
-import { Document } from "flexsearch";
-import Fuse from "fuse.js";
-import MiniSearch from "minisearch";
 import { FILES } from "../../src/apps/codex/client";
 import type { CorpusEngine } from "../../src/apps/codex/engine";
-import { searchText } from "../../src/apps/codex/engine/describe";
 import { WANTED } from "../../src/apps/codex/engine.fixture";
 import { shipped } from "../shipped";
 
@@ -66,38 +62,15 @@ async function measure(): Promise<string[]> {
     return engine;
   };
   const codex = load();
-  const entries = Array.from({ length: codex.size() }, (_, id) => {
-    const { kind, name, printings } = codex.get(id)!;
-    const texts = printings.map((printing) => searchText(kind, codex.get(id, printing)!.record));
-    return { id, name, text: texts.join(" ") };
-  });
-
-  const mini = new MiniSearch<(typeof entries)[0]>({
-    fields: ["name", "text"],
-    searchOptions: { prefix: true, fuzzy: 0.2, boost: { name: 5 } },
-  });
-  mini.addAll(entries);
-  const [ours, theirs] = [typing(() => load().search), typing(() => (query) => mini.search(query))];
-  const lines = [
-    `Codex search in ${entries.length} entries: ${ms(at(ours, 0.95))} for 95 of 100 keystrokes (budget ${BUDGET} ms), ` +
-      `median ${ms(at(ours, 0.5))}; MiniSearch ${ms(at(theirs, 0.95))}, median ${ms(at(theirs, 0.5))}`,
-  ];
-  const flex = new Document({ document: { id: "id", index: ["name", "text"] }, tokenize: "forward" });
-  for (const entry of entries) flex.add(entry);
-  const fuse = new Fuse(entries, { keys: ["name"] });
-  const name = (id: unknown) => entries[Number(id)]?.name;
-  const firsts: Record<string, (query: string) => string | undefined> = {
-    Codex: (query) => codex.search(query).groups[0]?.rows[0]?.name,
-    MiniSearch: (query) => name(mini.search(query)[0]?.id),
-    FlexSearch: (query) => name(flex.search(query, { limit: 1, suggest: true })[0]?.result[0]),
-    "Fuse.js": (query) => fuse.search(query, { limit: 1 })[0]?.item.name,
-  };
+  const times = typing(() => load().search);
   const wanted = Object.entries(WANTED);
-  const scores = Object.entries(firsts).map(([who, first]) => {
-    const missed = wanted.filter(([query, name]) => first(query) !== name).map(([query]) => query);
-    return `${who} ${wanted.length - missed.length}${who === "Codex" && missed.length ? ` (not ${missed.join(", ")})` : ""}`;
-  });
-  return [...lines, `Wanted entry first, of ${wanted.length} queries: ${scores.join(", ")}`];
+  const missed = wanted.filter(([query, name]) => codex.search(query).groups[0]?.rows[0]?.name !== name);
+  const but = missed.length ? ` (not ${missed.map(([query]) => query).join(", ")})` : "";
+  return [
+    `Codex search in ${codex.size()} entries: ${ms(at(times, 0.95))} for 95 of 100 keystrokes (budget ${BUDGET} ms), ` +
+      `median ${ms(at(times, 0.5))}`,
+    `Wanted entry first in ${wanted.length - missed.length} of ${wanted.length} queries${but}`,
+  ];
 }
 
 for (const line of await measure()) console.log(line);

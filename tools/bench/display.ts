@@ -1,5 +1,5 @@
 // What the table display costs while nothing on its board moves, and during a fight in a forest at night.
-import { defaultState } from "../../src/core/board/state";
+import { defaultState } from "../../src/core/board/empty";
 import type { BoardState, Mini } from "../../src/core/board/types";
 import type { TableHandle } from "../../src/table/main";
 import { onSite } from "../site";

@@ -8,7 +8,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { runLean } from "../../server/lean";
 import { startServer } from "../../server/server";
-import { defaultState } from "../../src/core/board/state";
+import { defaultState } from "../../src/core/board/empty";
 import { openDevice } from "../../tests/window";
 
 const WINDOWS = 50;

@@ -2,7 +2,7 @@
 // a map of 4096 pixels with 40 tokens; how many frames it paints at full speed; and when another phone sees a drag.
 import type { BrowserContext, Page } from "@playwright/test";
 import { blankCharacter } from "../../src/character/record";
-import { defaultState } from "../../src/core/board/state";
+import { defaultState } from "../../src/core/board/empty";
 import type { BoardState, Mini } from "../../src/core/board/types";
 import type { TableProbe } from "../../src/player/table/mount";
 import type { PerfStats } from "../../src/table/perf";
@@ -96,6 +96,7 @@ await onSite(async (site) => {
   const post = (msg: object) => dm.fetch("/api/bus", { method: "POST", body: JSON.stringify({ src: "cdm", msg }) });
   await post({ t: "state:full", s: boardFor(owner) });
   for (const one of [page, other]) await one.waitForFunction(() => __jwp.table?.minis().length === 40);
+  await other.getByRole("tab", { name: "Sheet" }).tap(); // it shares this machine, and would paint every move as well
   await pause(2000);
 
   const devtools = await page.context().newCDPSession(page);

@@ -5,7 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { runLean } from "../../server/lean";
 import { startServer } from "../../server/server";
-import { defaultState } from "../../src/core/board/state";
+import { defaultState } from "../../src/core/board/empty";
 import { createLink } from "../../src/core/bus/bridge/link";
 import { openBus } from "../../src/core/bus/bus";
 import { openDevice, openPage } from "../../tests/window";

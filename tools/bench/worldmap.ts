@@ -5,6 +5,7 @@ import { onSite, PHONE } from "../site";
 
 const SIZE = { w: 10_000, h: 5000 };
 const FRAMES = 60;
+const ROUNDS = 5;
 const SLOWER = 4; // than this machine
 const BUDGET_MS = 8; // of script a frame
 
@@ -31,12 +32,12 @@ async function upload({ w, h }: typeof SIZE): Promise<string> {
   return (await answer.json()).asset.path;
 }
 
-/** Whether the middle of the stage shows the map. Runs in the page. */
+/** Whether the stage shows more than its own dark. Runs in the page. */
 function isShown(): boolean {
   const canvas = document.querySelector<HTMLCanvasElement>(".wm-stage canvas");
   const ctx = document.createElement("canvas").getContext("2d")!;
-  if (canvas?.width) ctx.drawImage(canvas, -canvas.width / 2, -canvas.height / 2);
-  return (ctx.getImageData(0, 0, 1, 1).data[0] ?? 0) > 80;
+  if (canvas?.width) ctx.drawImage(canvas, 0, 0, 60, 60);
+  return ctx.getImageData(0, 0, 60, 60).data.some((value, i) => i % 4 === 0 && value > 80);
 }
 
 /** Pulls the map about, or zooms into it and out again, a step a frame. Runs in the page. */
@@ -66,14 +67,18 @@ await onSite(async ({ browser, url, pages, table: { dmKey } }) => {
     const { metrics } = await devtools.send("Performance.getMetrics");
     return 1000 * metrics.find(({ name }) => name === "ScriptDuration")!.value;
   };
+  /** The first second, before the browser has compiled what it runs, and a later one. */
   const each = async (how: "pan" | "zoom") => {
-    await page.evaluate(move, [how, FRAMES] as const); // once to warm up
-    const before = await worked();
-    await page.evaluate(move, [how, FRAMES] as const);
-    return ((SLOWER * ((await worked()) - before)) / FRAMES).toFixed(1);
+    const rounds: number[] = [];
+    for (let round = 0; round < ROUNDS; round++) {
+      const before = await worked();
+      await page.evaluate(move, [how, FRAMES] as const);
+      rounds.push((SLOWER * ((await worked()) - before)) / FRAMES);
+    }
+    return `${rounds.at(-1)?.toFixed(1)} ms (${rounds[0]?.toFixed(1)} ms in the first second)`;
   };
   const [panning, zooming] = [await each("pan"), await each("zoom")];
   console.log(
-    `world map, 50 megapixels: ${panning} ms of script a frame while panning, ${zooming} ms while zooming (budget ${BUDGET_MS} ms)`,
+    `world map, 50 megapixels, script a frame: ${panning} while panning, ${zooming} while zooming (budget ${BUDGET_MS} ms)`,
   );
 });

@@ -1,8 +1,10 @@
 // What a background gives, in words. The rows hold it as fields, and tell only its story as a text.
+
 import { record as fieldsOf } from "../../core/board/read";
+import { capital } from "../../core/words";
+import { listOf, numberOf, recordsOf, textOf, textsOf } from "../../reading/fields";
 import type { CorpusRecord } from "./corpus";
-import { listOf, numberOf, recordsOf, textOf, textsOf } from "./fields";
-import { abilityWords, capital, skillWords } from "./shorthand";
+import { abilityWords, skillWords } from "./shorthand";
 
 /** What the player picks from, by its code in a kit. */
 const CHOICES: ReadonlyMap<string, string> = new Map([

@@ -1,7 +1,6 @@
 // The page's way to the corpus, which loads and works in a worker, or file by file on the page where there is none.
-import type { KindId } from "./corpus";
+import type { KindId, LinkDictRow } from "../../reading/links";
 import type { CorpusEngine, CorpusQueries } from "./engine";
-import type { LinkDictRow } from "./links";
 import { answer, loadFiles, OPS } from "./serve";
 
 /** A data file, without its ending. */
@@ -80,6 +79,7 @@ export interface Corpus extends CorpusAnswers {
   };
   ready: boolean; // the first load is through; it stays so
   failed: CorpusFile[]; // files that did not load
+  isComing: (kind: KindId) => boolean; // a file is under way that could hold the kind
   settled: (kind: KindId) => Promise<void>; // once no file is under way that could hold the kind: only then is a name missing
   retry: () => void; // loads the failed files again
 }
@@ -97,9 +97,10 @@ export function startCorpus(hooks: CorpusHooks): Corpus {
   const coming = new Set<CorpusFile>(FILES);
   let waiting: { kind: KindId; go: () => void }[] = [];
 
+  const isComing = (kind: KindId) => [...coming].some((file) => KINDS_IN[file].includes(kind));
+
   /** Lets those go on who wait for a kind that nothing under way could add to. They do so after the hooks. */
   const settle = () => {
-    const isComing = (kind: KindId) => [...coming].some((file) => KINDS_IN[file].includes(kind));
     for (const { kind, go } of waiting) if (!isComing(kind)) go();
     waiting = waiting.filter(({ kind }) => isComing(kind));
   };
@@ -129,6 +130,7 @@ export function startCorpus(hooks: CorpusHooks): Corpus {
   const corpus: Corpus = {
     ...(Object.fromEntries(asking) as CorpusAnswers),
     ...{ mode: "worker", timings: { start, files: {} }, ready: false, failed: [] },
+    isComing,
     settled: (kind) =>
       new Promise((go) => {
         waiting.push({ kind, go });

@@ -1,7 +1,8 @@
 import { existsSync, readFileSync } from "node:fs";
 import { describe, expect, test } from "vitest";
+import type { KindId } from "../../reading/links";
 import { FILES } from "./client";
-import type { KindId, SearchOptions } from "./corpus";
+import type { SearchOptions } from "./corpus";
 import { type CorpusEngine, createEngine } from "./engine";
 import { WANTED } from "./engine.fixture";
 
@@ -153,7 +154,7 @@ describe("search", () => {
   const engine = small();
 
   test.each([
-    ["fire", ["Fireball 1", "Fire Bolt 1", "Wall of Fire 2", "Delayed Blast Fireball 2"]],
+    ["fire", ["Fire Bolt 1", "Fireball 1", "Wall of Fire 2", "Delayed Blast Fireball 2"]],
     ["bolt fire", ["Fire Bolt 2"]],
     ["ball", ["Fireball 3", "Delayed Blast Fireball 3", "Wall of Fire 4"]],
     ["fireboll", ["Fireball 4", "Delayed Blast Fireball 4"]],

@@ -4,10 +4,11 @@ import { crText } from "../../catalogue/data/words";
 import type { AbilityCode } from "../../core/board/types";
 import { button, el, h } from "../../core/elements";
 import { type Choices, dropDown, oneOf } from "../../core/fields";
+import { capital } from "../../core/words";
+import type { KindId } from "../../reading/links";
 import { openSheet, type SheetHandle } from "../shared/shell";
-import type { BrowseFilters, FacetValues, KindId, SpellComponent, YesNo } from "./corpus";
+import type { BrowseFilters, FacetValues, SpellComponent, YesNo } from "./corpus";
 import { statusLine } from "./rows";
-import { capital } from "./shorthand";
 import {
   ABILITY,
   ALIGN,

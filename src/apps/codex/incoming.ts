@@ -1,9 +1,10 @@
 // Entries that somebody sent.
 import type { LinkEnvelope } from "../../link/link";
+import type { KindId } from "../../reading/links";
 import { type Handled, openImportSheet } from "../shared/linkui";
-import type { KindId } from "./corpus";
+import { closeAllSheets } from "../shared/shell";
 import { showReceived } from "./reader";
-import { readEntry } from "./share";
+import { readEntry } from "./received";
 import { app } from "./state";
 
 /**
@@ -19,12 +20,14 @@ export async function handleEntry(env: LinkEnvelope): Promise<Handled> {
   await app.corpus.settled(kind);
   const id = await app.corpus.find(kind, name, group);
   if (id !== null && id >= 0) {
+    closeAllSheets(); // it would open behind them
     app.open(id, { from: true, printing: source || null });
     return { ok: true, message: `Opened ${name} from a link.` };
   }
   if (!record) {
     return { ok: false, error: `${name} is not in this Codex, and the link did not carry the entry itself.` };
   }
+  closeAllSheets();
   showReceived({ id: -1, kind, name, meta: "", record, printings: [], extra: null });
   return { ok: true, message: `Showing ${name} from a link.` };
 }

@@ -1,21 +1,22 @@
 // The Codex page's entry: reads what the device keeps, starts the corpus, mounts the frame with its five tabs and the
 // reader, and passes on to them what has loaded. Nothing imports it.
 import { iconButton } from "../../core/elements";
+import { fold } from "../../core/fold";
+import type { KindId } from "../../reading/links";
+import { makeLinker } from "../../reading/links";
 import { listenForLinks } from "../shared/linkui";
 import { mountShell, shell } from "../shared/shell";
 import { refreshBrowse, renderBrowse } from "./browse";
 import { type ProgressMessage, type ReadyMessage, startCorpus } from "./client";
-import type { KindId } from "./corpus";
-import { buildCard, hideCard } from "./dice";
+import { card } from "./dice";
 import { type BrowseKind, NOUN } from "./filters";
-import { fold } from "./fold";
 import { handleEntry } from "./incoming";
-import { makeLinker } from "./links";
-import { buildReader, fitReader, openRecord, readerBack, redrawRecord, uncoverList } from "./reader";
+import { loadAhead, open } from "./later";
+import { applyLook } from "./look";
+import { buildReader, fitReader, openRecord, readerBack, readerSteps, redrawRecord, uncoverList } from "./reader";
 import { markOpen } from "./rows";
-import { closeChapter, paintRules, refreshRules, renderRules } from "./rules";
-import { buildSearchInput, clearSearch, paintHome, refreshSearch, renderSearch } from "./searchtab";
-import { applyLook, openSettings } from "./settings";
+import { chapterOpen, closeChapter, paintRules, refreshRules, renderRules } from "./rules";
+import { buildSearchInput, clearSearch, paintHome, refreshSearch, renderSearch, searched } from "./searchtab";
 import { type AppState, app, current, WIDE } from "./state";
 import { loadLists, loadPrefs, loadRecents } from "./store";
 import { KINDS } from "./vocabulary";
@@ -73,7 +74,7 @@ const isOnSearch = () => shell()?.current() === "search";
 
 /** One step back within the app; false when there is none. */
 function onBack(): boolean {
-  if (hideCard()) return true;
+  if (card.hide()) return true;
   if (current() && readerBack()) return true;
   const tab = shell()?.current();
   if (tab === "rules") return closeChapter();
@@ -82,6 +83,13 @@ function onBack(): boolean {
   app.listView = null;
   paintHome();
   return true;
+}
+
+/** How many such steps there are. */
+function steps(): number {
+  const isInChapter = shell()?.current() === "rules" && chapterOpen();
+  const isSearching = app.listView !== null || searched();
+  return readerSteps() + [card.isOpen(), isInChapter, isSearching].filter(Boolean).length;
 }
 
 function boot(): void {
@@ -95,6 +103,7 @@ function boot(): void {
     appId: "codex",
     tag: "CODEX",
     onBack,
+    steps,
     tabs: [
       {
         id: "search",
@@ -113,9 +122,9 @@ function boot(): void {
     ],
   });
   frame.actions.before(buildSearchInput());
-  frame.actions.append(iconButton("settings", "Settings", openSettings));
+  frame.actions.append(iconButton("gear", "Settings", () => open((s) => s.openSettings())));
   buildReader();
-  buildCard();
+  card.place();
 
   const tabChanged = () => {
     document.body.classList.toggle("cx-on-search", isOnSearch());
@@ -140,4 +149,5 @@ app.corpus = startCorpus({ onProgress, onReady }); // it works while the device 
 await Promise.all([loadPrefs(), loadRecents(), loadLists()]);
 applyLook();
 boot();
+loadAhead();
 app.timings.firstPaint = performance.now() - app.timings.boot;

@@ -4,13 +4,14 @@ import { el, h, iconButton } from "../../core/elements";
 import { oneOf } from "../../core/fields";
 import { icon } from "../../core/icons";
 import { undisturbed } from "../../core/repaint";
+import type { KindId } from "../../reading/links";
 import { sheetsOpen, toast } from "../shared/shell";
-import type { BrowseFilters, EntryView, KindId } from "./corpus";
+import type { BrowseFilters, EntryView } from "./corpus";
 import { rollExpr } from "./dice";
+import { open } from "./later";
 import { openPinSheet } from "./pins";
 import { renderRecord } from "./render";
 import { markOpen, statusLine } from "./rows";
-import { openShareSheet } from "./share";
 import { app, current, type OpenOptions, type ReaderEntry, wide } from "./state";
 import { addRecent, getPrefs, listsWith, refOf } from "./store";
 import { kindWord, SOURCES, sourceLabel, sourceYear } from "./vocabulary";
@@ -41,7 +42,11 @@ export function buildReader(): void {
     if (got) show(got);
   };
   const pin = iconButton("pin", "Pin to a list", withCurrent(openPinSheet));
-  const share = iconButton("share", "Share", withCurrent(openShareSheet));
+  const share = iconButton(
+    "share",
+    "Share",
+    withCurrent((got) => open((s) => s.openShareSheet(got))),
+  );
   const section = h("section", { class: "cx-reader", "aria-label": "Reading" }, [
     h("div", { class: "cx-head" }, [back, title, pin, share]),
     scroll,
@@ -151,7 +156,7 @@ export async function reprint(printing: string | null): Promise<void> {
 export async function pickRandom(kind: KindId, filters?: BrowseFilters): Promise<void> {
   const id = await app.corpus.random(kind, filters);
   if (id !== null && id >= 0) return openRecord(id, { from: true });
-  const why = app.loaded[kind] ? "Nothing fits that - widen it." : "Still loading - try again in a moment.";
+  const why = app.corpus.isComing(kind) ? "Still loading - try again in a moment." : "Nothing fits that - widen it.";
   toast(why, { kind: "warn" });
 }
 
@@ -160,6 +165,11 @@ export function uncoverList(): void {
   if (wide() || !current()) return;
   app.history = [];
   paintReader();
+}
+
+/** How many steps lead back from the open record. */
+export function readerSteps(): number {
+  return wide() ? Math.max(0, app.history.length - 1) : app.history.length;
 }
 
 /** A step back, or out of the reader on a narrow screen; false when there is none. */

@@ -2,18 +2,18 @@
 
 import { record as fieldsOf } from "../../core/board/read";
 import { el, h } from "../../core/elements";
+import { capital } from "../../core/words";
+import { fact, facts, NONE, namesFact, subLine } from "../../reading/blocks";
+import { numberOf, textOf, textsOf } from "../../reading/fields";
+import type { KindId } from "../../reading/links";
+import { type RenderContext, refLink, richText } from "../../reading/prose";
+import { statBlock } from "../../reading/statblock";
 import { backgroundFacts, featWords } from "./backgrounds";
-import type { CorpusRecord, EntryView, KindId } from "./corpus";
-import { numberOf, textOf, textsOf } from "./fields";
-import { fact, facts, NONE, namesFact, subLine } from "./render/blocks";
+import type { CorpusRecord, EntryView } from "./corpus";
 import { classPage, featurePage, speciesPage, subclassPage } from "./render/classes";
-import { statBlock } from "./render/monster";
-import { type RenderContext, refLink, richText } from "./render/prose";
 import { tablePage } from "./render/rolltable";
-import { abilityWords, capital, countedWords, prerequisiteWords } from "./shorthand";
+import { abilityWords, countedWords, prerequisiteWords } from "./shorthand";
 import { FEAT_CATEGORY, gp, itemLine, sourceLabel, sourceYear, spellLevelLine } from "./vocabulary";
-
-export { type RenderContext, refLink, untag } from "./render/prose";
 
 /** What a caller gives; the rest comes from the view unless given too. */
 export type RenderOptions = Pick<RenderContext, "linker" | "open" | "roll" | "idOf"> & Partial<RenderContext>;

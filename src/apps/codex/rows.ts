@@ -1,8 +1,9 @@
 // What every list of the app is made of.
 import { button, el, h } from "../../core/elements";
 import type { Outcome } from "../../core/outcome";
+import type { KindId } from "../../reading/links";
 import { toast } from "../shared/shell";
-import type { EntryRef, EntryRow, KindId } from "./corpus";
+import type { EntryRef, EntryRow } from "./corpus";
 import { app, current } from "./state";
 import { KINDS, kindWord, sourceYear } from "./vocabulary";
 
@@ -95,7 +96,7 @@ export function statusLine(cls?: string): HTMLParagraphElement {
 
 /** Which of these kinds are still loading, in words; empty for none. */
 export function loadingWords(kinds: readonly KindId[]): string {
-  const missing = KINDS.filter(({ id }) => kinds.includes(id) && !app.loaded[id]);
+  const missing = KINDS.filter(({ id }) => kinds.includes(id) && !app.loaded[id] && app.corpus.isComing(id));
   return missing.length ? `Still loading ${missing.map(({ many }) => many.toLowerCase()).join(", ")}…` : "";
 }
 

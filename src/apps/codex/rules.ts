@@ -3,8 +3,9 @@
 import { button, el, h } from "../../core/elements";
 import { fillList } from "../../core/longlist";
 import { undisturbed } from "../../core/repaint";
+import type { KindId } from "../../reading/links";
 import { drawGrouped, grouped } from "./browse";
-import type { KindId, ListResult, ListRow } from "./corpus";
+import type { ListResult, ListRow } from "./corpus";
 import { failedNote, statusLine } from "./rows";
 import { app } from "./state";
 import { kindWord } from "./vocabulary";
@@ -56,6 +57,11 @@ export function refreshRules(kinds: readonly KindId[]): void {
   if (chapter && kinds.includes(chapter)) paintRules();
 }
 
+/** Whether a chapter stands in place of them all. */
+export function chapterOpen(): boolean {
+  return chapter !== null;
+}
+
 /** Back to the chapters; false when they already show. */
 export function closeChapter(): boolean {
   if (!chapter) return false;
@@ -98,7 +104,9 @@ function paintChapter(pane: HTMLElement, kind: KindId): void {
 
 function paintEntries(kind: KindId, { count, rows }: ListResult, status: HTMLElement, list: HTMLElement): void {
   if (!count) {
-    status.textContent = app.loaded[kind] ? "Nothing here in this build of the SRD." : "Loading…";
+    if (app.corpus.isComing(kind)) status.textContent = "Loading…";
+    else if (app.loaded[kind]) status.textContent = "Nothing here in this build of the SRD.";
+    else failedNote(list);
     return;
   }
   status.textContent = `${count} ${kindWord(kind, count).toLowerCase()}.`;

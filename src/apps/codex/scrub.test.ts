@@ -40,6 +40,11 @@ test("a row is cleaned at every depth, its keys too, and stays as it is where it
   expect(scrubRecord(clean)).toBe(clean);
 });
 
+test("a long text is read once, whatever it holds", () => {
+  for (const part of ["(such as Strahd ", "See the Monster Manual for ", "[A", "''s"])
+    expect(typeof scrubText(part.repeat((1 << 20) / part.length))).toBe("string");
+});
+
 // Whatever ships is from the SRD: a name on the lists that stands in it is there by right, and has to leave the lists.
 test.skipIf(!existsSync(new URL("spells.json", DATA)))("no row that ships is changed", () => {
   const changed: string[] = [];

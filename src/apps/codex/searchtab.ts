@@ -4,9 +4,10 @@ import { button, el, h, iconButton } from "../../core/elements";
 import { icon } from "../../core/icons";
 import { fillList } from "../../core/longlist";
 import { undisturbed } from "../../core/repaint";
-import type { KindId, SearchGroup, SearchResult } from "./corpus";
+import type { KindId } from "../../reading/links";
+import type { SearchGroup, SearchResult } from "./corpus";
 import { uncoverList } from "./reader";
-import { loadingWords, rowEl, setRow, statusLine } from "./rows";
+import { failedNote, loadingWords, rowEl, setRow, statusLine } from "./rows";
 import { drawHome } from "./searchtab/home";
 import { app } from "./state";
 import { KINDS, kindWord } from "./vocabulary";
@@ -118,6 +119,7 @@ function paintResults({ q, groups, total }: SearchResult): void {
       ? "Nothing yet - the rest of the codex is still loading."
       : 'Nothing in the SRD goes by that name or says it. Try fewer letters, or one word from what it does ("fire", "heal", "undead").';
     results.replaceChildren(el("p", "jw-empty", hint));
+    failedNote(results);
     return;
   }
   const matches = `${total} ${total === 1 ? "match" : "matches"}`;
@@ -221,9 +223,14 @@ export function buildSearchInput(): HTMLElement {
   return h("div", { class: "cx-search", role: "search" }, [icon("search"), input, clear]);
 }
 
+/** Whether there is a query. */
+export function searched(): boolean {
+  return Boolean(field?.input.value);
+}
+
 /** Empties the field and comes back to the home; false when it was empty. */
 export function clearSearch(): boolean {
-  if (!field?.input.value) return false;
+  if (!field || !searched()) return false;
   field.input.value = "";
   field.clear.hidden = true;
   runSearch("");

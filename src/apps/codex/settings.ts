@@ -6,19 +6,12 @@ import * as prefs from "../../feel/prefs";
 import { openAbout } from "../shared/about";
 import { openSheet, toast } from "../shared/shell";
 import { openImport } from "./incoming";
+import { applyLook } from "./look";
 import { reprint } from "./reader";
 import { saved } from "./rows";
 import { app } from "./state";
 import { type CodexPrefs, clearRecents, getPrefs, setPref } from "./store";
 import { KINDS, kindWord } from "./vocabulary";
-
-/** Applies theme, text size and contrast. */
-export function applyLook(): void {
-  prefs.applyPrefs();
-  const { dataset } = document.documentElement;
-  if (getPrefs().contrast === "high") dataset.contrast = "high";
-  else delete dataset.contrast;
-}
 
 /** Opens the Settings sheet. */
 export function openSettings(): void {

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { CorpusRecord } from "./corpus";
-import { entryLink, readEntry } from "./share";
+import { readEntry } from "./received";
+import { entryLink } from "./share";
 
 test("a link brings back the entry that it was made from, with its class", () => {
   const record: CorpusRecord = { name: "Extra Attack", source: "SRD52", __class: "Fighter", text: "Attack twice." };

@@ -4,11 +4,6 @@ import { SKILLS } from "../../catalogue/data/abilities";
 import type { AbilityCode } from "../../core/board/types";
 import { ABILITY } from "./vocabulary";
 
-/** With its first letter a capital. */
-export function capital(words: string): string {
-  return words.charAt(0).toUpperCase() + words.slice(1);
-}
-
 const COUNTS = ["no", "one", "two", "three", "four", "five", "six"];
 
 /** Ability codes in a text as their names: "STR 13+" is "Strength 13+". */

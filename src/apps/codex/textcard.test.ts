@@ -1,9 +1,10 @@
 import { expect, test, vi } from "vitest";
-import type { CorpusRecord, KindId } from "./corpus";
+import type { KindId } from "../../reading/links";
+import type { CorpusRecord } from "./corpus";
 import { ATTRIBUTION, textCard } from "./textcard";
 
 // Typesetting needs a page; of all of it, the card uses only this.
-vi.mock("./render", () => ({ untag: (text: string) => text.replace("{@dice 1d6}", "1d6") }));
+vi.mock("../../reading/prose", () => ({ untag: (text: string) => text.replace("{@dice 1d6}", "1d6") }));
 
 /** The lines of a card between its name and its close. */
 function card(kind: KindId, record: CorpusRecord, meta = ""): string {

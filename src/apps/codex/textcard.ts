@@ -3,11 +3,13 @@
 import { ABILS, fmtMod, mod } from "../../catalogue/data/abilities";
 import { crText } from "../../catalogue/data/words";
 import { record as asRecord } from "../../core/board/read";
+import { capital } from "../../core/words";
+import { listOf, numberOf, recordsOf, textOf, textsOf } from "../../reading/fields";
+import type { KindId } from "../../reading/links";
+import { untag } from "../../reading/prose";
 import { backgroundFacts } from "./backgrounds";
-import type { CorpusRecord, EntryView, KindId, PrintingCode } from "./corpus";
-import { listOf, numberOf, recordsOf, textOf, textsOf } from "./fields";
-import { untag } from "./render";
-import { capital, prerequisiteWords } from "./shorthand";
+import type { CorpusRecord, EntryView, PrintingCode } from "./corpus";
+import { prerequisiteWords } from "./shorthand";
 import { gp, itemLine, sourceLabel, spellLevelLine } from "./vocabulary";
 
 /** The words that the licence asks for, by printing. */

@@ -1,19 +1,19 @@
 // The words for what the corpus holds, and the lines that say what an entry is.
 // Challenge ratings and spell levels are written by the rules catalogue (crText and SPELL_ORD in catalogue/data).
 import type { AbilityCode } from "../../core/board/types";
+import { listOf, numberOf, recordsOf, textOf } from "../../reading/fields";
+import type { KindId } from "../../reading/links";
 import type {
   AlignmentName,
   CastTimeId,
   CorpusRecord,
   CreatureSize,
   ItemCatId,
-  KindId,
   PrintingCode,
   RangeId,
   RarityId,
   SpellSchool,
 } from "./corpus";
-import { listOf, numberOf, recordsOf, textOf } from "./fields";
 
 export { DAMAGE_TYPES as DAMAGE } from "../../catalogue/damage";
 

@@ -8,9 +8,11 @@ import { cancelOpen } from "../../core/physdice";
 import { type Drawn, painted, type Repaint, soon, undisturbed } from "../../core/repaint";
 import type { SpaceId } from "../../core/settings";
 import { mountSuite, readySignal } from "../../link/suite";
-import { closeTopSheet } from "./shell/sheets";
+import { followBack } from "./shell/back";
+import { closeTopSheet, sheetsOpen } from "./shell/sheets";
 
 export {
+  closeAllSheets,
   closeTopSheet,
   confirmSheet,
   openSheet,
@@ -41,6 +43,7 @@ export interface ShellOptions {
   tabs: ShellTab[]; // in order; Back leads to the first
   start?: string; // the tab to show first
   onBack?: () => unknown; // the app's own step back: only `true` says that it closed something
+  steps?: () => number; // how many times `onBack` could do so now, for the browser's Back; else always 1
 }
 
 /** The mounted frame. */
@@ -108,7 +111,7 @@ function backWithEscape(event: KeyboardEvent): void {
 
 /** Builds the frame, shows the first tab and takes the boot screen away. Once a page, after the stored data was read. */
 export function mountShell(opts: ShellOptions): ShellHandle {
-  const { appId, tabs, onBack } = opts;
+  const { appId, tabs, onBack, steps = () => (onBack ? 1 : 0) } = opts;
   const listeners: ((id: string) => void)[] = [];
   let current: MountedTab | null = null;
 
@@ -177,6 +180,10 @@ export function mountShell(opts: ShellOptions): ShellHandle {
     return true;
   };
   document.addEventListener("keydown", backWithEscape);
+  followBack(
+    () => sheetsOpen() + steps() + (current === all[0] ? 0 : 1),
+    () => globalThis.__jwBack?.() === true,
+  );
   trackViewport(); // sheets stay above the on-screen keyboard
 
   const handle: ShellHandle = {

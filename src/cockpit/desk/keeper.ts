@@ -1,14 +1,15 @@
 // What a desk decides with: it keeps the ledger, changes the board by messages, and goes on with whatever is in hand.
 import { turnKey } from "../../combat/sneak";
 import { tagMessage } from "../../core/board/publicnames";
-import type { BoardState } from "../../core/board/types";
-import type { BoardMessage, BusMessage } from "../../core/bus/types";
+import type { BoardState, Fx } from "../../core/board/types";
+import { subjectOf } from "../../core/bus/messages";
+import type { BoardMessage, BusMessage, MessageOf } from "../../core/bus/types";
 import type { DeskOptions } from "../desk";
 import { joined, nextRevision } from "../draft";
 import { advance, dismiss, fill, needs } from "../judge";
 import { needOf } from "../judge/needs";
 import { cutOff, mergeLedgers, note, takeBack } from "../ledger";
-import { after, subjectAt } from "../ledger/changes";
+import { after, subjectAt, trial } from "../ledger/changes";
 import { due, end, type Heard, stale } from "../prompts";
 import { roll } from "../roll";
 import { mirror } from "../turns";
@@ -20,6 +21,9 @@ const CUT_OFF_MS = 60_000;
 /** What the DM hears while another window decides. */
 export const ELSEWHERE = "another window of yours has the table in hand, try again in a moment";
 
+/** What moves a thing that is in the DM's hand. */
+export type DragMessage = MessageOf<"mini:move" | "fx:move" | "fx:rot" | "light:move">;
+
 /** A desk's hand. Only the window that leads moves it. */
 export interface Keeper {
   ledger: () => Ledger;
@@ -27,6 +31,7 @@ export interface Keeper {
   keep: (next: Ledger) => void; // saves it
   merge: (theirs: unknown, isSaved?: boolean) => void; // unites it with another copy
   copy: (msg: BusMessage) => void; // sends a copy, which gets an id of its own
+  drag: (msg: DragMessage) => string; // moves something on its way; why not, or ""
   commit: (deed: Deed) => string; // writes it down, saves that, and only then sends it; why not, or ""
   play: (act: Act) => void; // rolls what this window's dice can tell, and goes on as far as is known
   goOn: () => void; // with all that waits for nobody
@@ -51,6 +56,7 @@ export function createKeeper(
   let ledger = mergeLedgers(section.local(), null);
   let turn: string | null = null; // whose offers are open
   const sentAt = new Map<string, number>(); // prompt to when it last went out
+  const lifted = new Map<string, Partial<Fx>>(); // where things stood before they were dragged
 
   const scene = (): Scene => ({ board, heroes: sheets.heroes, beasts: sheets.beasts, spell: sheets.spell });
   const copy = (msg: BusMessage) => bus.send(structuredClone(msg));
@@ -59,6 +65,29 @@ export function createKeeper(
     ledger = next;
     section.save(ledger);
     o.onChange();
+  }
+
+  const thingOf = (msg: BoardMessage) =>
+    [...board.minis, ...board.fx, ...board.lights].find(({ id }) => id === subjectOf(msg));
+
+  function drag(msg: DragMessage): string {
+    if (!leads()) return ELSEWHERE;
+    const { gx, gy, rot } = (thingOf(msg) ?? {}) as Partial<Fx>;
+    if (!lifted.has(msg.id)) lifted.set(msg.id, { gx, gy, ...(rot !== undefined && { rot }) });
+    copy(msg);
+    return "";
+  }
+
+  /** The board as it was before these changes, with what they lay down where it was taken up. */
+  function before(messages: readonly BoardMessage[]): BoardState {
+    const ids = messages.map(subjectOf).filter((id) => lifted.has(id));
+    if (!ids.length) return board;
+    const base = trial(board);
+    for (const thing of [...base.minis, ...base.fx, ...base.lights]) {
+      if (ids.includes(thing.id)) Object.assign(thing, lifted.get(thing.id));
+    }
+    for (const id of ids) lifted.delete(id);
+    return base;
   }
 
   function commit(deed: Deed): string {
@@ -72,7 +101,7 @@ export function createKeeper(
       if (msg.t === "mini:add") seen = after(seen, [tagged as BoardMessage]);
     }
     const done = { ...deed, ...(messages.length && { board: messages }) };
-    keep(note(ledger, done, board, now()));
+    keep(note(ledger, done, before(messages), now()));
     for (const msg of messages) copy(msg);
     for (const msg of deed.answers ?? []) copy(msg);
     for (const prompt of deed.prompts ?? []) repeat(prompt, false);
@@ -193,6 +222,7 @@ export function createKeeper(
       else keep(united);
     },
     copy,
+    drag,
     commit,
     play,
     goOn,

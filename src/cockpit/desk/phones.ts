@@ -1,5 +1,5 @@
 // What phones ask of a desk, and how they are answered. The same id gets the same answer, also after a reload.
-import { currentRow, isCharacterRow } from "../../combat/rules";
+import { currentRow, isCharacterRow } from "../../combat/seat";
 import { isRequestId } from "../../core/bus/messages";
 import type { BusMessage, MessageOf } from "../../core/bus/types";
 import { newId } from "../../core/geo";
@@ -36,15 +36,15 @@ export function createPhones(
     answers: [{ t: "act:res", id: msg.id, charId: msg.charId, state: "refused", kind: "", results: [], reason }],
   });
 
-  /** Whatever came under this id before gets the same answer. */
-  function isKnown(id: string): boolean {
+  /** Whatever came under this id before gets the same answer; nobody hears of another character's. */
+  function isKnown({ id, charId }: { id: string; charId: string }): boolean {
     const known = find(ledger(), id);
-    if (known && "answer" in known) copy(known.answer.msg);
+    if (known && "answer" in known && known.answer.msg.charId === charId) copy(known.answer.msg);
     return known !== null;
   }
 
   function request(msg: MessageOf<"act:req">): void {
-    if (isKnown(msg.id)) return;
+    if (isKnown(msg)) return;
     const { id, charId, move } = msg;
     if (msg.optId === "undo-move") {
       const step = lastMove(ledger(), charId, board.combat);
@@ -68,7 +68,7 @@ export function createPhones(
   }
 
   function endTurn(msg: MessageOf<"turn:end">): void {
-    if (isKnown(msg.id)) return;
+    if (isKnown(msg)) return;
     const { id, charId } = msg;
     const name = sheets.heroes.get(charId)?.ch.name ?? "";
     if (!isCharacterRow(currentRow(board.combat), { id: charId, name })) {
@@ -82,10 +82,10 @@ export function createPhones(
   }
 
   /** What has begun gets its answer all the same; anything else is dropped, and stays so when its request comes late. */
-  function cancel({ id, charId }: MessageOf<"act:cancel">): void {
-    early.delete(id);
-    const act = ledger().acts.find((one) => one.id === id);
-    if (act?.state !== "begun" && isKnown(id)) return;
+  function cancel(msg: MessageOf<"act:cancel">): void {
+    const { id, charId } = msg;
+    const act = ledger().acts.find((one) => one.id === id && one.charId === charId);
+    if (act?.state !== "begun" && isKnown(msg)) return;
     const dropped = { t: "act:res" as const, id, charId, state: "cancelled" as const, kind: "", results: [] };
     commit({ answers: [dropped], ...(act && { acts: [{ ...act, state: "final" }] }) });
   }
@@ -115,7 +115,7 @@ export function createPhones(
     const { id, charId } = msg as MessageOf<"act:req">;
     if (msg.t !== "roll:report" && (!isRequestId(id) || typeof charId !== "string")) return;
     if (isAble()) ANSWERS.get(msg.t)?.(msg as never);
-    else if (leads()) early.set(id ?? newId(), msg);
+    else if (leads()) early.set(id ?? newId(), msg); // a withdrawal takes the place of its request
   }
 
   function greet(): void {

@@ -1,6 +1,7 @@
 // The order of the fight across the top: whose turn it is, how everybody stands, and who wants something of the DM.
+
+import { downOf } from "../../combat/down";
 import { hostile } from "../../combat/move";
-import { downOf } from "../../combat/rules";
 import { findById } from "../../core/board/read";
 import type { CombatRow, Mini } from "../../core/board/types";
 import { die } from "../../core/chance";

@@ -1,6 +1,7 @@
 // Actions that come down to an ability check: escaping a grapple, hiding, stabilising somebody.
+
 import { escapeBonus, escapeDCFor, grappledBy } from "../../combat/grapple";
-import { conditionsOf } from "../../combat/turn";
+import { conditionsOf } from "../../combat/held";
 import type { Mini } from "../../core/board/types";
 import { beastAt, editionOf, heroAt } from "../people";
 import type { Act, Scene } from "../types";

@@ -1,12 +1,13 @@
 // What damage, healing and temporary hit points do. A creature's stand on the board; a character has them from its player, who
 // takes a note.
+
+import { INCAP } from "../../combat/held";
 import type { Option } from "../../combat/options";
 import { concDC, type DamageOutcome, damage, diceCount } from "../../combat/resolve";
-import { INCAP } from "../../combat/turn";
 import { publicName } from "../../core/board/publicnames";
 import type { Mini } from "../../core/board/types";
 import type { DiceTotal, HitNoteKind } from "../../core/bus/types";
-import type { DamageDice } from "../../core/dice";
+import type { DamageDice } from "../../core/dice/upcast";
 import { newId } from "../../core/geo";
 import { type PromptWords, tell } from "../ask";
 import type { Draft } from "../draft";

@@ -1,10 +1,10 @@
 // What an act does to each of its targets, once all is known of them.
 import { isTurnMark } from "../../combat/buffs";
+import { conditionsOf } from "../../combat/held";
 import type { Option } from "../../combat/options";
 import { type DamageOutcome, damage } from "../../combat/resolve";
 import { turnKey } from "../../combat/sneak";
-import { conditionsOf } from "../../combat/turn";
-import type { DamageDice } from "../../core/dice";
+import type { DamageDice } from "../../core/dice/upcast";
 import type { Draft } from "../draft";
 import { addMark, dropConcentration, layEffect, letGo, setConditions } from "../lasting";
 import { charIdOf, defencesAt } from "../people";

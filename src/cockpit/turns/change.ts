@@ -1,10 +1,10 @@
 // What the end of one turn and the beginning of the next do to whoever's they are.
 import type { AbilityKey } from "../../catalogue/rows";
 import { endsAtStart, markDice, turnMarksEnding } from "../../combat/buffs";
+import { downOf } from "../../combat/down";
+import { conditionsOf } from "../../combat/held";
 import { saveMode } from "../../combat/modes";
 import { damage } from "../../combat/resolve";
-import { downOf } from "../../combat/rules";
-import { conditionsOf } from "../../combat/turn";
 import type { CombatRow, ConditionEntry, ConditionId, Mini, MiniUses } from "../../core/board/types";
 import { askRoll } from "../ask";
 import type { Draft } from "../draft";

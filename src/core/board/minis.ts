@@ -2,6 +2,7 @@
 import { DEFAULT_MINI_PIGMENT } from "../palette/ground";
 import { ABILS, CONDS } from "./limits";
 import {
+  condId,
   count,
   dictionary,
   flag,
@@ -195,12 +196,6 @@ function shortLine(raw: unknown, max: number): string {
 
 function without(raw: unknown, unwanted: (char: string) => boolean): string {
   return typeof raw === "string" ? Array.from(raw, (char) => (unwanted(char) ? "" : char)).join("") : "";
-}
-
-/** The condition's id, of an entry or of a bare id. */
-export function condId(entry: unknown): string | null {
-  const id = typeof entry === "string" ? entry : record(entry).id;
-  return typeof id === "string" ? id : null;
 }
 
 const MARK_TAGS = new Map([

@@ -135,3 +135,9 @@ export function staysInside(path: string): boolean {
 export function findById<R extends { id: string }>(list: readonly R[], id: unknown): R | undefined {
   return list.find((entry) => entry.id === id);
 }
+
+/** The condition's id, of an entry or of a bare id. */
+export function condId(entry: unknown): string | null {
+  const id = typeof entry === "string" ? entry : record(entry).id;
+  return typeof id === "string" ? id : null;
+}

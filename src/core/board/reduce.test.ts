@@ -1,9 +1,10 @@
 import { describe, expect, it } from "vitest";
 import { boardTraffic } from "../../../tests/boardtraffic";
 import type { BusMessage } from "../bus/types";
+import { defaultState } from "./empty";
 import { FX_MAX, MINI_MAX } from "./limits";
 import { applyMessage } from "./reduce";
-import { defaultState, sanitizeState } from "./state";
+import { sanitizeState } from "./state";
 import type { BoardState } from "./types";
 
 const copy = <T>(value: T): T => JSON.parse(JSON.stringify(value));

@@ -1,7 +1,8 @@
 import { describe, expect, it } from "vitest";
 import { activeMiniId, sanitizeCombat, sanitizePcUse, sanitizeTurn } from "./combat";
+import { defaultState } from "./empty";
 import { markTag, sanitizeMini } from "./minis";
-import { defaultState, GRID_COLORS, sanitizeFx, sanitizeLight, sanitizeMap, sanitizeState } from "./state";
+import { GRID_COLORS, sanitizeFx, sanitizeLight, sanitizeMap, sanitizeState } from "./state";
 
 const mini = (more: object) => sanitizeMini({ id: "a", name: "Ogre", cells: 2, gx: 1, gy: 1, ...more });
 

@@ -2,6 +2,7 @@
 // the input.
 import { GRID_PIGMENTS } from "../palette/ground";
 import { readRevision, sanitizeCombat } from "./combat";
+import { defaultState } from "./empty";
 import { sanitizeFog } from "./fog";
 import { AMB_KEYS, FX_MAX, FX_STYLE_IDS, LIGHT_KINDS, LIGHT_MAX, MINI_MAX, SCENES } from "./limits";
 import { sanitizeMini } from "./minis";
@@ -36,29 +37,6 @@ export const OUTPUT_RANGES: Readonly<
   motion: [0, 2],
   mapTint: [0, 1],
 };
-
-/** A new, empty board. */
-export function defaultState(): BoardState {
-  return {
-    v: 1,
-    scene: "plain",
-    doom: 0,
-    brightness: 1,
-    saturation: 1.1,
-    motion: 1,
-    mapTint: 0.3,
-    turnStrip: false,
-    fog: { on: false, ops: [] },
-    tableShows: "board",
-    ambiance: { dapple: false, motes: false, breath: false },
-    grid: { on: true, cell: 40, ox: 0, oy: 0, lw: 2, alpha: 0.9, color: GRID_PIGMENTS[0] },
-    fx: [],
-    minis: [],
-    lights: [],
-    map: null,
-    combat: null,
-  };
-}
 
 /** A clean and complete board; the empty one for anything but a record. */
 export function sanitizeState(raw: unknown): BoardState {

@@ -13,12 +13,11 @@ import {
   type StrictListing,
 } from "../../character/store";
 import type { CharacterRecord } from "../../character/types";
-import { applyMessage } from "../../core/board/reduce";
-import { sanitizeState } from "../../core/board/state";
+import { defaultState } from "../../core/board/empty";
 import type { BoardState, DirtyTag } from "../../core/board/types";
-import { createBus } from "../../core/bus/bus";
 import type { Bus, BusMessage, MessageHandler } from "../../core/bus/types";
 import { trackViewport } from "../../core/keyboard";
+import { loadLate } from "../../core/late";
 import { readKey, writeKey } from "./device";
 
 trackViewport();
@@ -58,6 +57,9 @@ export const MODE_KEY = "jwp_mode";
 /** Where the device keeps the id of the character that opened last. */
 export const LAST_CHARACTER_KEY = "jwp_last_char";
 
+/** How long the way to the table waits to be fetched again. */
+const JOIN_AGAIN_MS = 2000;
+
 /** The table server puts this on the address of a player whom it let in. */
 const ARRIVAL_MARK = "#jw-joined";
 
@@ -89,8 +91,6 @@ export function playerMode(): PlayerMode {
   return mode;
 }
 
-let table: Bus | null = mode === "hosted" ? createBus("player") : null;
-
 /** The bus in both modes. Alone, a message goes nowhere, nothing arrives, and registering for something is harmless. */
 export interface PlayerBus extends Omit<Bus, "role" | "cid" | "markRefused"> {
   role: "player";
@@ -98,7 +98,29 @@ export interface PlayerBus extends Omit<Bus, "role" | "cid" | "markRefused"> {
 }
 
 const nothing = () => {};
-const send = (msg: BusMessage) => table?.send(msg);
+
+/** The way to the table; null while alone, until it has loaded, and once it was closed. */
+let table: Bus | null = null;
+/** What the page wants of the bus before it has loaded, in order; null when there is no bus to wait for. */
+let waiting: ((table: Bus) => void)[] | null = mode === "hosted" ? [] : null;
+
+/** Registers for something as soon as there is a bus. */
+function register(start: (table: Bus) => () => void): () => void {
+  if (table) return start(table);
+  let end: (() => void) | null = nothing;
+  waiting?.push((joined) => {
+    if (end) end = start(joined);
+  });
+  return () => {
+    end?.();
+    end = null;
+  };
+}
+
+function send(msg: BusMessage): void {
+  if (table) table.send(msg);
+  else waiting?.push((joined) => joined.send(msg));
+}
 
 /** The bus of this page. */
 export const bus: PlayerBus = {
@@ -108,32 +130,42 @@ export const bus: PlayerBus = {
   },
   send,
   emit: send,
-  on: (fn) => table?.on((msg, meta) => fn(msg, meta)) ?? nothing,
+  on: (fn) => register((joined) => joined.on((msg, meta) => fn(msg, meta))),
   joined: () => table?.joined() ?? false,
   remoteRole: () => table?.remoteRole() ?? null,
   transport: () => table?.transport() ?? null,
   linkState: () => table?.linkState() ?? null,
-  onBridgeError: (fn) => table?.onBridgeError(fn) ?? nothing,
-  onLinkChange: (fn) => table?.onLinkChange(fn) ?? nothing,
-  onReconnect: (fn) => table?.onReconnect(fn) ?? nothing,
+  onBridgeError: (fn) => register((joined) => joined.onBridgeError(fn)),
+  onLinkChange: (fn) => register((joined) => joined.onLinkChange(fn)),
+  onReconnect: (fn) => register((joined) => joined.onReconnect(fn)),
   close() {
     table?.close();
-    table = null;
+    table = waiting = null;
   },
 };
 
 /** The table's board as this phone knows it. Changed in place and never replaced; it stays empty while alone. */
-export const board: BoardState = sanitizeState(null);
+export const board: BoardState = defaultState();
 
 const boardNews = hub<[dirty: DirtyTag, msg: BusMessage]>("board");
 const busNews = hub<Parameters<MessageHandler>>("bus");
 
-// The first to hear of a message, so that a screen which listens to the bus itself sees the board already changed.
-bus.on((msg, meta) => {
-  busNews.tell(msg, meta);
-  const dirty = applyMessage(board, msg);
-  if (dirty) boardNews.tell(dirty, msg);
-});
+/** Joins the table, and tries again for as long as its modules cannot be fetched. */
+async function join(): Promise<void> {
+  try {
+    const { joinTable } = await loadLate(() => import("./attable"), "joinTable");
+    if (!waiting) return; // closed meanwhile
+    table = joinTable(board, busNews.tell, boardNews.tell);
+  } catch (failure) {
+    console.error("[player] the way to the table did not load", failure);
+    setTimeout(join, JOIN_AGAIN_MS);
+    return;
+  }
+  const due = waiting;
+  waiting = null;
+  for (const start of due) start(table);
+}
+if (mode === "hosted") void join();
 
 /** Calls `fn` after each message that changed the board. Answers the function that ends it, as every subscription here does. */
 export function onBoard(fn: (dirty: DirtyTag, msg: BusMessage) => void): () => void {

@@ -2,7 +2,7 @@
 
 import { fmtMod } from "../../catalogue/data";
 import { isDead } from "../../character/record";
-import { acBonus } from "../../combat/buffs";
+import { acBonus } from "../../combat/buffs/marks";
 import { $ } from "../../core/elements";
 import { soon } from "../../core/repaint";
 import { hpChanged, stopCount } from "../../feel/moments";
@@ -13,7 +13,7 @@ import { char } from "./app";
 import { derived, renewRules } from "./derived";
 import { ownToken } from "./header/seat";
 
-export { followConc, openCondition, paintConds } from "./header/conditions";
+export { followConc, paintConds } from "./header/conditions";
 export { exhaustionEffect } from "./header/exhaustion";
 export { followTopbarHeight, syncTopbarHeight } from "./header/height";
 export { paintTurn } from "./header/turn";

@@ -5,6 +5,7 @@ export { openHitPoints } from "../play/hpsheet";
 export { markChooser, movedAway, openPicker } from "./chooser";
 export { nameCharacter } from "./create";
 export { offerFileRescue } from "./files";
+export { openCondition } from "./header/conditionsheet";
 export { boot as bootLinks } from "./linkapps";
 export { openNameMenu } from "./menu";
 export { openContentPackSheet } from "./packsheet";

@@ -3,7 +3,7 @@
 
 import type { Option } from "../../combat/options";
 import type { AreaPose } from "../../combat/range";
-import { myTurn } from "../../combat/rules";
+import { myTurn } from "../../combat/seat";
 import { turnKey } from "../../combat/sneak";
 import type { UseCost } from "../../combat/turn";
 import type { PixelPoint } from "../../core/board/types";
@@ -360,9 +360,9 @@ function takeUp(): void {
   for (const fn of [...listeners]) fn();
 }
 
-/** Nobody knows whose turn it is before the board is here. Without one nothing runs any more. */
+/** Whose turn it is the phone knows with the whole board. Where none comes, no fight is on. */
 function whenBoardStands(then: () => void): void {
-  if (board.combat || board.minis.length) {
+  if (board.combat) {
     then();
     return;
   }
@@ -372,7 +372,9 @@ function whenBoardStands(then: () => void): void {
     then();
   };
   const patience = setTimeout(go, WAIT_MS);
-  const end = onBoard(go);
+  const end = onBoard((_, msg) => {
+    if (board.combat || msg.t === "state:full") go();
+  });
 }
 
 let isListening = false;

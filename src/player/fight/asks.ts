@@ -1,7 +1,7 @@
 // The card on which a player makes a roll that the DM asks for. It never shows a DC, and it goes only when the roll is made
 // or no longer wanted.
 
-import { myTurn } from "../../combat/rules";
+import { myTurn } from "../../combat/seat";
 import { phoneDeathStale } from "../../combat/sneak";
 import type { BusMessage, MessageOf, RollAskKind } from "../../core/bus/types";
 import { button, el, h, hint } from "../../core/elements";

@@ -2,20 +2,22 @@
 // the DM's window judges every request.
 import "/styles/table.css";
 import type { CharacterRecord } from "../../character/types";
-import { type DownState, deathCauseText, downOf, feetLeft, isCharacterRow, type OptionRow } from "../../combat/rules";
+import { type DownState, deathCauseText, downOf } from "../../combat/down";
+import { feetLeft } from "../../combat/rules";
+import { isCharacterRow, myTurn } from "../../combat/seat";
 import { button, card, el, h, hint } from "../../core/elements";
 import { type Drawn, fill, keepDrawn, painted, type Repaint } from "../../core/repaint";
 import { board, bus, char, onBoard, onChar } from "../app/app";
 import { endTurn, initActs, onRequests } from "./act";
-import { sneakUsed } from "./actroll";
-import { type Groups, groupsOf, openMore, reactionGroup, turnGroups } from "./combat/groups";
+import { forgetGroups, groupsFor, openMore } from "./combat/groups";
 import { statusLines } from "./combat/lines";
 import { optionsNow, optionsOf } from "./combat/options";
 import { type FightNow, fightNow } from "./combat/rows";
 
 let pane: HTMLElement | null = null;
 let repaint: Repaint = () => {};
-let kept = keepDrawn<HTMLElement[]>();
+const keptNotes = keepDrawn<HTMLElement[]>();
+const keptEnd = keepDrawn<HTMLElement>();
 let wanted = ""; // the group to scroll to with the next drawing
 
 const status = () => h("div", { role: "status" });
@@ -54,20 +56,20 @@ export function refresh(): void {
 
 /** Has the next drawing start afresh. */
 export function invalidate(): void {
-  kept = keepDrawn<HTMLElement[]>();
+  forgetGroups();
 }
 
 /** Scrolls to the options of one part of the turn, "reaction" for instance. */
 export function focus(slot: string): void {
   wanted = slot;
-  if (slot === "reaction") openMore();
+  if (slot === "reaction" && myTurn(board.combat, char)) openMore();
   invalidate();
   repaint();
 }
 
 // ---------------------------------------------------------------- drawing
 
-/** The last drawing again, while nothing that it shows has changed: every message of the table asks. */
+/** Every message of the table asks for this, so what still shows the same is kept. */
 function draw(): Drawn {
   const c = char;
   if (!c) return [hint("Open a character first.")];
@@ -75,34 +77,28 @@ function draw(): Drawn {
   const head = lines ? [lines] : [];
   if (!board.combat?.active) {
     const idle = "No fight is on. When the DM starts one, what your character can do on each turn shows here.";
-    return [...head, ...kept([idle], () => [hint(idle)])];
+    return [...head, ...keptNotes([idle], () => [hint(idle)])];
+  }
+  const down = downOf(c);
+  if (down?.dead) {
+    const cause = deathCauseText(down);
+    return [...head, ...keptNotes([cause], () => [card("You are dead", el("p", null, cause))])];
   }
   const now = fightNow(c);
-  const groups = groupsOf(now);
-  const down = downOf(c);
   const notes = notesOf(c, now, down);
-  const left = now.mine ? leftWords(now, down) : [];
-  const isArmed = Date.now() < armedUntil;
-  const shown = [now.mine, now.turn.move, notes, left, isArmed, sneakUsed(), down?.dead, groupsShown(groups)];
-  const made = kept([JSON.stringify(shown), c.id, now.options, now.sheet], () => {
-    if (down?.dead) return [card("You are dead", el("p", null, deathCauseText(down)))];
-    const offers = now.mine ? [...turnGroups(now, groups), endButton(left, isArmed)] : [reactionGroup(groups)];
-    return [...notes.map((note) => hint(note)), ...offers];
-  });
   if (wanted) queueMicrotask(scrollToWanted);
-  return [...head, ...made];
+  return [
+    ...head,
+    ...keptNotes([notes.join("|")], () => notes.map((note) => el("p", "told", note))),
+    ...groupsFor(now),
+    ...(now.mine ? [endButton(leftWords(now, down), Date.now() < armedUntil)] : []),
+  ];
 }
 
 function scrollToWanted(): void {
   pane?.querySelector(`[data-slot="${CSS.escape(wanted)}"]`)?.scrollIntoView({ block: "start" });
   wanted = "";
 }
-
-/** What tells one drawing of the groups from the next. */
-const groupsShown = (groups: Groups) =>
-  Object.values(groups).map((group: OptionRow[] | string | boolean) =>
-    Array.isArray(group) ? group.map(({ opt, reason, warn, cost }) => [opt.id, opt.name, reason, warn, cost]) : group,
-  );
 
 /** What the player has to know before anything else. */
 function notesOf(c: CharacterRecord, { mini, sheet }: FightNow, down: DownState | null): string[] {
@@ -136,6 +132,10 @@ function leftWords({ turn }: FightNow, down: DownState | null): string[] {
 }
 
 function endButton(left: readonly string[], isArmed: boolean): HTMLElement {
+  return keptEnd([left.join(), isArmed], () => drawEnd(left, isArmed));
+}
+
+function drawEnd(left: readonly string[], isArmed: boolean): HTMLElement {
   const end = () => {
     if (left.length && Date.now() >= armedUntil) {
       armedUntil = Date.now() + END_CONFIRM_MS;

@@ -2,7 +2,7 @@
 // from the DM's side.
 
 import { isDead } from "../../character/record";
-import { conditionsOf } from "../../combat/turn";
+import { conditionsOf } from "../../combat/held";
 import { findById } from "../../core/board/read";
 import type { BusMessage } from "../../core/bus/types";
 import { button, el, h } from "../../core/elements";

@@ -4,10 +4,11 @@
 import { ABILS } from "../../catalogue/data";
 import type { AbilityKey } from "../../catalogue/rows";
 import type { CharacterRecord } from "../../character/types";
+import { downOf } from "../../combat/down";
 import { listOf } from "../../combat/options";
-import { downOf } from "../../combat/rules";
 import type { HitNoteKind, MessageOf, RollAskKind } from "../../core/bus/types";
 import { asText } from "../../core/geo";
+import { capital } from "../../core/words";
 import type { DamageTaken, HealingTaken, takeTempHp } from "../play/hp";
 
 /** One note. Texts are "" where the message has none. */
@@ -70,7 +71,6 @@ export function noteKept(note: HitNote | null): boolean {
   return note.n > 0 || (note.cond !== "" && note.saved !== true);
 }
 
-const capital = (word: string) => word.charAt(0).toUpperCase() + word.slice(1);
 const plural = (n: number) => (n === 1 ? "" : "s");
 
 /** Who did it and with what, as far as the note says. */

@@ -1,15 +1,8 @@
 // The bar under the header while a fight runs: what is left of the character's turn, or how far off it is.
 
-import {
-  currentRow,
-  type DownState,
-  downBarText,
-  downOf,
-  feetLeft,
-  isCharacterRow,
-  myTurn,
-  turnFor,
-} from "../../combat/rules";
+import { type DownState, downBarText, downOf } from "../../combat/down";
+import { feetLeft, turnFor } from "../../combat/rules";
+import { currentRow, isCharacterRow, myTurn } from "../../combat/seat";
 import { turnKey } from "../../combat/sneak";
 import { publicName } from "../../core/board/publicnames";
 import { findById } from "../../core/board/read";

@@ -21,7 +21,8 @@ import type {
 import { rulesChanged } from "../app/derived";
 import { edit } from "../app/edit";
 import { toast } from "../app/sheets";
-import { choiceStep, prose } from "../play/frame";
+import { prose } from "../play/frame";
+import { choiceStep } from "./choicestep";
 import { type FeatFilter, featPicker } from "./featpicker";
 import { featGrantPicker, featSpellPicker } from "./grantspells";
 import {

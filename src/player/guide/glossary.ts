@@ -6,7 +6,7 @@ export type Term = readonly [word: string, meaning: string];
 const DICE: Term = ["d6, d20", "A die with that many sides. 4d6 means four six-sided dice."];
 const PRINTING: Term = [
   "2014, 2024",
-  "The rules were printed twice. Take what your group plays, or 2024 if nobody minds. SRD51 and SRD52 are the free rules of those years.",
+  "The rules were printed twice. Take what your group plays, or 2024 if nobody minds. SRD51 and SRD52 are the free rules of those years. UA is material that is still being tried out.",
 ];
 const PROFICIENT: Term = [
   "Proficient",
@@ -21,6 +21,27 @@ const CANTRIP: Term = ["Cantrip", "A small spell that you can cast as often as y
 const SLOT: Term = [
   "Slot",
   "What a spell above a cantrip costs. You have a few a day, and they come back when you rest. A level 1 spell needs a slot of level 1.",
+];
+
+const CASTS_WITH: Term = [
+  "Spellcasting ability",
+  "What your magic goes by. Take the one that is high for your class: Intelligence for a wizard.",
+];
+
+/** What the classes are like to play. */
+const CLASSES: readonly Term[] = [
+  ["Barbarian", "Rages, hits hard and takes a beating. Easy to begin with."],
+  ["Bard", "Inspires friends, knows a little of everything, casts."],
+  ["Cleric", "Heals and protects by the power of a god, in armor."],
+  ["Druid", "Casts with nature and turns into animals."],
+  ["Fighter", "Master of every weapon and armor. Easy to begin with."],
+  ["Monk", "Fast, fights with bare hands."],
+  ["Paladin", "A knight with an oath: strong blows, some healing."],
+  ["Ranger", "Archer and tracker with a little magic."],
+  ["Rogue", "Sneaks, opens locks, strikes where it hurts. Easy to begin with."],
+  ["Sorcerer", "Born with magic: few spells, bent to their will."],
+  ["Warlock", "Has magic from a pact: two strong spells, back after each short rest."],
+  ["Wizard", "Has the most spells of all, and little to defend with."],
 ];
 
 /** The terms of each step. */
@@ -40,6 +61,7 @@ export const TERMS: Readonly<Record<BuildStep, readonly Term[]>> = {
       "Casts spells. A full caster has the most of them, a half caster fewer. Some prepare spells anew each day, others know theirs by heart.",
     ],
     ["Subclass", "A direction within your class. Most choose it at level 3."],
+    ...CLASSES,
   ],
   race: [
     ["Race or species", "What your character is by birth, and the gifts that come with it."],
@@ -49,6 +71,7 @@ export const TERMS: Readonly<Record<BuildStep, readonly Term[]>> = {
     ["Subrace, lineage, legacy", "A kind within your species, with gifts of its own."],
     FEAT,
     CANTRIP,
+    CASTS_WITH,
   ],
   background: [
     ["Background", "What your character did before the adventure began."],
@@ -73,6 +96,7 @@ export const TERMS: Readonly<Record<BuildStep, readonly Term[]>> = {
     PROFICIENT,
     SAVE,
     CANTRIP,
+    CASTS_WITH,
     ["Initiative", "The d20 roll that decides who acts first in a fight."],
     ["Prerequisite", "What you must have before you can take it."],
   ],

@@ -8,7 +8,7 @@ import { grantSourceNames } from "../../rules/tables";
 import type { GrantOption, Sheet, SheetCasting } from "../../rules/types";
 import { edit } from "../app/edit";
 import { multiclassCastingLines } from "../play/castinglines";
-import { choiceStep } from "../play/frame";
+import { choiceStep } from "./choicestep";
 import { bonusCantripCard, bonusCantripFor, tomeCard } from "./grantspells";
 import { spellBlock } from "./spellblock";
 import { expandedBySource } from "./spellchooser";

@@ -13,7 +13,8 @@ import { closeSheet, sheet, toast } from "../app/sheets";
 import { attacksCard } from "../fight/weapons";
 import { charOptionsCard } from "../play/charoptions";
 import { defenseCard } from "../play/defensecard";
-import { choiceStep, sheetWarnings } from "../play/frame";
+import { sheetWarnings } from "../play/frame";
+import { choiceStep } from "./choicestep";
 import { backgroundDetail, classDetail, raceDetail, subraceDetail } from "./details";
 import { featGrant, featGrantRow, paintFeatStep } from "./feats";
 import { startGearCard } from "./gear";
@@ -30,13 +31,16 @@ import { paintSpellStep } from "./spells";
 import { detailsBlock } from "./steps/details";
 
 /** Fills `pane` with a step's page. `first`: it opens the character's order and so offers a random build too. */
-export function paintStep(pane: HTMLElement, refs: RulesRefs, s: Sheet, id: BuildStep, first: boolean): void {
+export function paintStep(pane: HTMLElement, refs: RulesRefs, s: Sheet, id: BuildStep, first: boolean, go: Go): void {
   const paint = PAGES[id] ?? reviewPage;
-  paint(pane, s, refs);
+  paint(pane, s, refs, go);
   if (first) paintRandom(pane, refs, s);
 }
 
-type Page = (pane: HTMLElement, s: Sheet, refs: RulesRefs) => void;
+/** Leads to another step. */
+export type Go = (id: BuildStep) => void;
+
+type Page = (pane: HTMLElement, s: Sheet, refs: RulesRefs, go: Go) => void;
 
 const PAGES: Partial<Record<BuildStep, Page>> = {
   race: racePage,
@@ -50,11 +54,7 @@ const PAGES: Partial<Record<BuildStep, Page>> = {
     ),
   background: backgroundPage,
   feats: (pane, s, refs) => paintFeatStep(pane, refs, s),
-  skills(pane, s) {
-    const expertise = expertiseCard(s);
-    pane.append(skillCard(s), ...(expertise ? [expertise] : []));
-    choiceStep(pane, s, "skills");
-  },
+  skills: skillPage,
   spells: paintSpellStep,
   gear: gearPage,
   name: namePage,
@@ -77,7 +77,7 @@ function racePage(pane: HTMLElement, s: Sheet, refs: RulesRefs): void {
   if (s.sizeOptions.length > 1) pane.append(sizeRow(s));
   const feat = featGrant(race) ?? featGrant(subrace);
   if (feat) pane.append(featGrantRow(refs, s, feat));
-  const bonus = s.casting ? null : bonusCantripFor(s, "race");
+  const bonus = bonusCantripFor(s, "race");
   if (bonus) pane.append(bonusCantripCard(s, bonus, null));
   if (raceGrant && hasSpells(raceGrant) && !(subraceRequired(race) && !subrace)) {
     const later = raceGrant.later.map(({ name, lv }) => `${name} at level ${lv}`);
@@ -147,6 +147,22 @@ function backgroundPage(pane: HTMLElement, s: Sheet, refs: RulesRefs): void {
   sheetWarnings(pane, s, "background", true);
   choiceStep(pane, s, "background");
   if (bg) pane.append(preview((box) => backgroundDetail(bg, box)));
+}
+
+// ---------------------------------------------------------------- skills
+
+function skillPage(pane: HTMLElement, s: Sheet): void {
+  const expertise = expertiseCard(s);
+  const own = skillCard(s);
+  pane.append(own, ...(expertise ? [expertise] : []));
+  choiceStep(pane, s, "skills");
+  // The list of skills is long: nobody would look for another one behind it.
+  const cards = [...pane.querySelectorAll(".choice-card")];
+  const owed = s.pendingChoices.filter(({ step, missing }) => step === "skills" && missing > 0);
+  for (const { label } of owed) {
+    const made = cards.find((one) => one.firstElementChild?.textContent === label);
+    if (made) own.before(button(`${label} ›`, () => made.scrollIntoView({ block: "center" }), "block"));
+  }
 }
 
 // ---------------------------------------------------------------- gear
@@ -237,8 +253,13 @@ export function missingWords({ msg }: Pick<BuildIssue, "msg">, fix: string): (No
   return [el("b", null, msg), fix && ` ${fix}`];
 }
 
-function reviewPage(pane: HTMLElement, s: Sheet): void {
-  const missing = s.issues.map((issue) => h("li", { class: "missing" }, missingWords(issue, issue.fix)));
+function reviewPage(pane: HTMLElement, s: Sheet, _refs: RulesRefs, go: Go): void {
+  const steps = activeSteps(s);
+  const missing = s.issues.map((issue) => {
+    const to = steps.find(({ id }) => id === issue.step);
+    const way = to && button(`${to.label} ›`, () => go(to.id), "quiet small");
+    return h("li", { class: "missing" }, [...missingWords(issue, issue.fix), " ", way]);
+  });
   pane.append(
     h("div", { class: "review" }, [
       detailsBlock(s),

@@ -13,7 +13,7 @@ import { closeSheet, sheet, toast } from "../app/sheets";
 import { TERMS } from "./glossary";
 import { activeSteps, carriedAbilityPicks, firstOpenStep, hereFix, type StepEntry, stepDone, stepList } from "./order";
 import { fillRest } from "./scoring";
-import { missingWords, paintStep } from "./steps";
+import { type Go, missingWords, paintStep } from "./steps";
 
 /** Where the player is. It outlives the sheet's content, which is built anew when a picker over it closes. */
 interface Walk {
@@ -92,8 +92,6 @@ function show(body: HTMLElement, walk: Walk): void {
 
 // ---------------------------------------------------------------- one step
 
-type Go = (id: BuildStep) => void;
-
 function page(s: Sheet, refs: RulesRefs, walk: Walk, strip: HTMLElement, go: Go): HTMLElement[] {
   const steps = activeSteps(s);
   if (!steps.some(({ id }) => id === walk.at)) walk.at = "review";
@@ -106,7 +104,7 @@ function page(s: Sheet, refs: RulesRefs, walk: Walk, strip: HTMLElement, go: Go)
     steps.map((step) => chip(s, step, step.id === id, go)),
   );
   const pane = el("div", "stack");
-  paintStep(pane, refs, s, id, idx === 0);
+  paintStep(pane, refs, s, id, idx === 0, go);
   return [
     strip,
     titleRow(`Step ${idx + 1} of ${steps.length} · ${label}`, id),

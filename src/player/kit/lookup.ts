@@ -1,4 +1,5 @@
 // How the compendium finds things: the printings of one name make one entry, whose best printing is searched. Pure.
+
 import {
   catalogue,
   crText,
@@ -12,6 +13,7 @@ import {
 } from "../../catalogue/data";
 import type { FeatRow, ItemRow, MonsterRow, SpellRow, TraitRow } from "../../catalogue/rows";
 import { CONDITION_TEXT } from "../../core/conditions";
+import { capital } from "../../core/words";
 
 /** What the compendium knows, by category. A condition is a name and its text. */
 export interface CompendiumRows {
@@ -70,9 +72,6 @@ export function buildSlots<Cat extends Exclude<CompendiumCat, "conditions">>(
     return { cat, name, fname, hay: `${fname} ${HAY[cat](head)}`, rows, head };
   });
 }
-
-/** A word with its first letter in capitals. */
-export const capital = (word: string) => word.charAt(0).toUpperCase() + word.slice(1);
 
 /** The conditions, in the order of their texts. */
 export function conditionSlots(): SlotOf<"conditions">[] {

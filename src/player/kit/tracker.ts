@@ -1,4 +1,5 @@
 // The Table Kit, for a group without a DM: its three sections, and the first of them, the initiative tracker.
+import { capital } from "../../core/words";
 import "/styles/table.css";
 import "/styles/kit.css";
 import { fmtMod } from "../../catalogue/data";
@@ -16,7 +17,7 @@ import { roll } from "../rolls/rolls";
 import { openAddCharacters, openAddMonster, openAddOther } from "./add";
 import { int } from "./common";
 import { commit, enc, isDown, type KitEntry, loadEnc, normEnc, onCommit, removeEntry, sorted, step } from "./encounter";
-import { capital, dotted } from "./lookup";
+import { dotted } from "./lookup";
 import { buildLibrary, buildOracle } from "./oracle";
 
 // ---------------------------------------------------------------- the frame

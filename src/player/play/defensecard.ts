@@ -1,8 +1,10 @@
 // What protects the character, on the Sheet tab and in the build: armour, shield, typed bonuses and resistances.
+
 import { ARMORS } from "../../catalogue/data";
 import type { CharacterRecord, InventoryEntry } from "../../character/types";
 import { card, el, h, hint } from "../../core/elements";
 import { check, dropDown, textField } from "../../core/fields";
+import { capital } from "../../core/words";
 import type { Sheet, ShieldEffect } from "../../rules/types";
 import { rulesChanged } from "../app/derived";
 import { edit, noteOpen } from "../app/edit";
@@ -44,8 +46,6 @@ export function defenseCard(s: Sheet): HTMLElement {
   made.append(...proficiencies(s));
   return made;
 }
-
-const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 
 const field = (words: string, control: HTMLElement) =>
   h("label", { class: "field" }, [el("span", null, words), control]);

@@ -4,12 +4,8 @@
 import { fmtMod } from "../../catalogue/data";
 import type { PackMark } from "../../catalogue/packs";
 import { button, el } from "../../core/elements";
-import { choiceRows } from "../../rules/choicecards";
 import { splitFeatureText } from "../../rules/tables";
-import type { ChoiceRecord, Sheet, SheetWarning } from "../../rules/types";
-import { char } from "../app/app";
-import { edit } from "../app/edit";
-import { toast } from "../app/sheets";
+import type { Sheet, SheetWarning } from "../../rules/types";
 
 // ---------------------------------------------------------------- cards and rows
 
@@ -124,14 +120,4 @@ export function sheetWarnings(
 /** A text with a capital in front and a full stop behind. */
 function sentence(text: string): string {
   return `${text.charAt(0).toUpperCase()}${text.slice(1)}${/[.!?]$/.test(text) ? "" : "."}`;
-}
-
-/** Adds a card for each choice that the character owes on a step and that has values to offer. */
-export function choiceStep(pane: HTMLElement, s: Sheet, step: ChoiceRecord["step"]): void {
-  const store = (id: string, values: string[]) => {
-    edit((c) => {
-      c.choices = { ...c.choices, [id]: values };
-    });
-  };
-  if (char) pane.append(...choiceRows(char, s, step, store, toast));
 }

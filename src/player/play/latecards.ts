@@ -1,4 +1,5 @@
-// The Sheet tab's cards that need the Pack or the guided build's pickers: they come once the tab stands.
+// The Sheet tab's cards below the attacks, some of which need the Pack or the guided build's pickers. They come once the tab
+// stands.
 import { charOptionsNow } from "../../catalogue/data";
 import { keepDrawn } from "../../core/repaint";
 import type { Sheet } from "../../rules/types";
@@ -8,6 +9,7 @@ import { charOptionsCard } from "./charoptions";
 import { defenseCard } from "./defensecard";
 import { featsCard } from "./featscard";
 import { levelCard } from "./levelcard";
+import { restCard } from "./restcard";
 
 const keptSpells = keepDrawn<HTMLElement | null>();
 const keptLevel = keepDrawn<HTMLElement>();
@@ -18,6 +20,7 @@ const keptGifts = keepDrawn<HTMLElement>();
 /** The cards, by where they stand on the tab. */
 export interface LateCards {
   spells: HTMLElement | null; // null for a character that does not cast
+  rest: HTMLElement;
   level: HTMLElement;
   defense: HTMLElement;
   feats: HTMLElement;
@@ -29,6 +32,7 @@ export function lateCards(s: Sheet): LateCards {
   const { charOptions, coins } = s.char;
   return {
     spells: keptSpells([s], () => spellSummaryCard(s)),
+    rest: restCard(s),
     level: keptLevel([s], () => levelCard(s)),
     feats: keptFeats([s], () => featsCard(s)),
     defense: keptDefense([s, payMode(), ...Object.values(coins)], () => defenseCard(s)),

@@ -109,10 +109,18 @@ export function levelUp(refs: RulesRefs, s: Sheet): void {
     return [top, ...blocks.filter((block): block is HTMLElement => !!block), foot(w, c, due, anchors, confirm)];
   };
 
+  let scrolled = 0; // how far down the window the player is, in pixels
   sheet(`Level ${w.total}`, (body) => {
     tallSheet(body);
     const paint = painted(body, draw);
     repaint = () => body.isConnected && paint(); // a sheet over this one has taken its place: it is built again then
+    const box = body.closest(".sheet");
+    if (!box) return;
+    const note = () => {
+      if (body.isConnected) scrolled = box.scrollTop;
+    };
+    box.addEventListener("scroll", note, { passive: true });
+    queueMicrotask(() => box.scrollTo(0, scrolled)); // once it stands
   });
 }
 

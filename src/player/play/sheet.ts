@@ -3,8 +3,8 @@
 import { ABIL_NAMES, ABILS, fmtMod } from "../../catalogue/data";
 import type { AbilityKey } from "../../catalogue/rows";
 import { totalLevel } from "../../character/charmodel";
-import { downOf } from "../../combat/rules";
-import { button, card, el, hint, row, tile } from "../../core/elements";
+import { downOf } from "../../combat/down";
+import { button, card, el, hint, tile } from "../../core/elements";
 import { loadLate } from "../../core/late";
 import { fill, keepCard, keepDrawn } from "../../core/repaint";
 import { speedNote } from "../../rules/load";
@@ -18,14 +18,13 @@ import { ROOMS } from "../app/tabs/rooms";
 import { attacksCard } from "../fight/weapons";
 import { rollInitiative } from "../rolls/initiative";
 import { modeRow, showMode } from "../rolls/moderow";
-import { conditionNote, hasDmToken, rollModeWith } from "../rolls/modes";
+import { conditionNote, conditionRollMode, hasDmToken, rollModeWith } from "../rolls/modes";
 import { rollAndReport } from "../rolls/report";
 import type { ModeChoice } from "../rolls/rolls";
 import { inspirationRow } from "./defense";
 import { modText } from "./frame";
 import { applyDeathSave } from "./hp";
-import { confirmLongRest, doRest, hitDieButtons } from "./rests";
-import { fightOn, hdLog, REST_BLOCKED } from "./rests/rest";
+import { fightOn } from "./rests/rest";
 import { sheetTab } from "./sheettab";
 import { syncSpellOwners } from "./spellsummary";
 
@@ -38,7 +37,15 @@ export const { init, refresh, invalidate } = sheetTab({
   failed: "Character data unavailable",
 });
 
+let drawnInFight: boolean | null = null; // whether a fight was on when the tab was last drawn
+
+// Of everything that happens on the board, only a fight that starts or ends changes the tab.
+onBoard(() => {
+  if (drawnInFight !== null && drawnInFight !== fightOn() && char) refresh();
+});
+
 function draw(s: Sheet): HTMLElement[] {
+  drawnInFight = fightOn();
   syncSpellOwners(s);
   if (!late) setTimeout(loadLateCards); // once this stands
   const more = late?.lateCards(s);
@@ -47,8 +54,7 @@ function draw(s: Sheet): HTMLElement[] {
     tableCard(s),
     attacksCard(s, refresh),
     ...(more?.spells ? [more.spells] : []),
-    rest(s),
-    ...(more ? [more.level, more.defense, more.feats, more.gifts] : []),
+    ...(more ? [more.rest, more.level, more.defense, more.feats, more.gifts] : []),
   ];
 }
 
@@ -147,6 +153,12 @@ function speedHint(s: Sheet): HTMLElement[] {
   return slowed ? [hint(`Speed ${s.speed} ft - ${slowed}.${more}`)] : [];
 }
 
+/** Says where a save fails whatever the dice show; "" elsewhere. */
+function failsSave(ability: AbilityKey): string {
+  const { autoFail } = conditionRollMode("save", ability);
+  return autoFail && `${autoFail}: fails by itself`;
+}
+
 function savingThrows(s: Sheet): HTMLElement[] {
   let mode: ModeChoice = 0; // for the next save only
   const modes = modeRow("long", mode, (picked) => choose(picked));
@@ -158,7 +170,8 @@ function savingThrows(s: Sheet): HTMLElement[] {
     const { why, ...how } = rollModeWith(mode, "save", ability);
     choose(0);
     const save = s.saves[ability];
-    const label = `${ABIL_NAMES[ability]} save${why && ` (${why})`}`;
+    const reasons = [why, failsSave(ability)].filter(Boolean).join("; ");
+    const label = `${ABIL_NAMES[ability]} save${reasons && ` (${reasons})`}`;
     void rollAndReport(`1d20${fmtMod(save)}`, "save", label, how);
   };
 
@@ -166,10 +179,12 @@ function savingThrows(s: Sheet): HTMLElement[] {
   tiles.append(
     ...ABILS.map((ability) => {
       const [save, isTrained] = [s.saves[ability], s.saveProf[ability]];
-      const name = `Roll ${ABIL_NAMES[ability]} save, ${fmtMod(save)}${isTrained ? ", proficient" : ""}`;
+      const fails = failsSave(ability);
+      const facts = [fmtMod(save), isTrained && "proficient", fails].filter(Boolean).join(", ");
+      const name = `Roll ${ABIL_NAMES[ability]} save, ${facts}`;
       const made = tile(modText(save), ability.toUpperCase(), () => rollSave(ability), name);
       made.classList.toggle("trained", isTrained);
-      const parts = [isTrained && "prof", s.saveAura > 0 && `+${s.saveAura} aura`];
+      const parts = fails ? ["fails"] : [isTrained && "prof", s.saveAura > 0 && `+${s.saveAura} aura`];
       made.append(el("small", null, parts.filter(Boolean).join(" ")));
       return made;
     }),
@@ -189,57 +204,6 @@ function savingThrows(s: Sheet): HTMLElement[] {
 function auraWords({ saveAura, hpCur }: Sheet): string {
   if (saveAura > 0) return `Aura of Protection: +${saveAura} on every save (included below).`;
   return `Aura of Protection: off${hpCur === 0 ? " while you are unconscious" : ""}.`;
-}
-
-// ---------------------------------------------------------------- rest
-
-let drawnInFight: boolean | null = null; // whether a fight was on when the card was last drawn
-
-// Of everything that happens on the board, only a fight that starts or ends changes the card.
-onBoard(() => {
-  if (drawnInFight !== null && drawnInFight !== fightOn() && char) refresh();
-});
-
-const keptRest = keepDrawn<HTMLElement>();
-
-function rest(s: Sheet): HTMLElement {
-  drawnInFight = fightOn();
-  return keptRest([s, drawnInFight, ...hdLog(s.char.id)], () => restCard(s, fightOn()));
-}
-
-function restCard(s: Sheet, isFighting: boolean): HTMLElement {
-  const rests = [
-    button("Short rest", () => doRest(s, "short"), "wide"),
-    button("Long rest", () => confirmLongRest(s), "wide"),
-  ];
-  for (const rest of rests) {
-    rest.disabled = isFighting;
-    if (isFighting) rest.title = REST_BLOCKED;
-  }
-  const made = card("Rest", row(...rests));
-  if (isFighting) made.append(hint(`${REST_BLOCKED} - rest when the DM ends it.`));
-  const dice = row(...hitDieButtons(s), el("span", null, `Hit Dice: ${s.hdLeft} of ${s.level} left`));
-  dice.classList.add("spread");
-  made.append(dice, ...spentDice(s), hint(restWords(s)));
-  return made;
-}
-
-function spentDice(s: Sheet): HTMLElement[] {
-  const spent = hdLog(s.char.id);
-  if (!spent.length) return [];
-  const rolls = spent.map(({ faces, die, con, heal }) => {
-    const bonus = con ? ` ${con < 0 ? "-" : "+"} ${Math.abs(con)}` : "";
-    return `d${faces} ${die ?? "?"}${bonus} = ${heal}`;
-  });
-  const line = el("p", null, `Spent this rest: ${rolls.join(" · ")} `);
-  line.append(el("b", null, `Healed ${spent.reduce((sum, { heal }) => sum + heal, 0)}`));
-  return [line];
-}
-
-function restWords(s: Sheet): string {
-  const dice = s.char.edition === "one" ? "every spent Hit Die" : "half your Hit Dice back";
-  const pact = s.casting?.pact ? ", and your pact slots" : "";
-  return `Long rest: full HP, all spell slots, every resource, and ${dice}. Short rest: short-rest resources${pact}; spend Hit Dice above to heal.`;
 }
 
 // ---------------------------------------------------------------- ways into building a character

@@ -1,12 +1,12 @@
 // The Player's one view of a creature's statistics, with dice to tap. Rows of packs are not trusted: a malformed part costs
 // only itself.
 
-import { ABILS, crText, findDice, fmtMod, loadFailed, loadMonsters, mod } from "../../catalogue/data";
+import { crText, findDice, fmtMod, loadFailed, loadMonsters } from "../../catalogue/data";
 import { packMark } from "../../catalogue/packs";
 import type { MonsterRow } from "../../catalogue/rows";
-import { isRecord } from "../../character/values";
 import { button, el, hint, row as inRow } from "../../core/elements";
 import { asText } from "../../core/geo";
+import { actionsOf, scoreTiles, traitsOf } from "../../reading/creature";
 import { sheet, toast } from "../app/sheets";
 import { diceChip, rollAndReport } from "../rolls/report";
 import { kv, markChip, modText, prose } from "./frame";
@@ -58,21 +58,21 @@ export function statblockBody(row: MonsterRow, body: HTMLElement, opts: Statbloc
   if (formula) made.lastElementChild?.lastElementChild?.append(" ", hpChip(row.name, formula));
   kv(made, "Speed", row.speed || "—");
   kv(made, "CR", crText(row.cr));
-  made.append(scoreTiles(row));
+  made.append(scoreTiles(row, "modifier"));
   kv(made, "Saves", row.saves);
   kv(made, "Skills", row.skills);
   kv(made, "Resist/Immune", row.wri);
   kv(made, "Senses", row.senses);
   kv(made, "Languages", row.languages);
 
-  made.append(...section("Traits", traitsOf(row)), ...section("Actions", actionsOf(row)));
+  made.append(...section("Traits", traits(row)), ...section("Actions", actions(row)));
   const { spell_dc: dc, spell_atk: attack } = row;
   if (dc != null || attack != null) {
     kv(made, "Spellcasting", `DC ${dc ?? "—"} · attack ${attack == null ? "—" : modText(attack)}`);
   }
   body.append(made);
-  const { actions = [] } = opts;
-  if (actions.length) body.append(inRow(...actions.map(({ label, cls, onClick }) => button(label, onClick, cls))));
+  const buttons = opts.actions ?? [];
+  if (buttons.length) body.append(inRow(...buttons.map(({ label, cls, onClick }) => button(label, onClick, cls))));
 }
 
 function hpChip(name: string, formula: string): HTMLElement {
@@ -81,22 +81,6 @@ function hpChip(name: string, formula: string): HTMLElement {
   chip.className = "rolls inline";
   chip.ariaLabel = `Roll ${dice}`;
   return chip;
-}
-
-function scoreTiles(row: MonsterRow): HTMLElement {
-  const scores = el("div", "scores");
-  for (const ability of ABILS) {
-    const score = row[ability];
-    const isKnown = typeof score === "number";
-    const tile = el("div", "tile");
-    tile.append(
-      el("span", "lab", ability.toUpperCase()),
-      el("b", "fig", isKnown ? modText(mod(score)) : "—"),
-      el("small", "num", isKnown ? score : ""),
-    );
-    scores.append(tile);
-  }
-  return scores;
 }
 
 // ---------------------------------------------------------------- traits and actions
@@ -109,50 +93,34 @@ function section(title: string, content: HTMLElement[]): HTMLElement[] {
 }
 
 /** A text's paragraphs, the first of them after its name. */
-function told(text: unknown, name: string): HTMLElement[] {
-  const paragraphs = asText(text)
-    .split(/\n\s*/)
-    .map((paragraph) => el("p", null, paragraph.trim()));
+function told(text: string, name: string): HTMLElement[] {
+  const paragraphs = text.split(/\n\s*/).map((paragraph) => el("p", null, paragraph.trim()));
   if (name) paragraphs[0]?.prepend(el("b", null, `${name}.`), " ");
   return paragraphs;
 }
 
 const chips = (made: readonly HTMLElement[]) => (made.length ? [inRow(...made)] : []);
 
-function traitsOf({ name, traits_list, traits }: MonsterRow): HTMLElement[] {
-  const list = (Array.isArray(traits_list) ? traits_list : []).filter(isRecord);
-  if (!list.length) return traits ? [prose(asText(traits))] : [];
-  return list.flatMap((trait) => {
-    const called = asText(trait.name);
-    const dice = findDice(trait.text).map((expr) => diceChip(expr, "trait", `${name} ${called}`));
-    return [...told(trait.text, called), ...chips(dice)];
+function traits(row: MonsterRow): HTMLElement[] {
+  const list = traitsOf(row);
+  if (!list.length) return row.traits ? [prose(asText(row.traits))] : [];
+  return list.flatMap(({ name, text }) => {
+    const dice = findDice(text).map((expr) => diceChip(expr, "trait", `${row.name} ${name}`));
+    return [...told(text, name), ...chips(dice)];
   });
 }
 
-function actionsOf({ name, attacks, actions }: MonsterRow): HTMLElement[] {
-  if (!Array.isArray(attacks) || !attacks.length) return actions ? [prose(asText(actions))] : [];
-  return attacks.filter(isRecord).flatMap((attack) => {
-    const called = asText(attack.name);
-    const label = `${name} ${called}`.trim();
+function actions(row: MonsterRow): HTMLElement[] {
+  if (!Array.isArray(row.attacks) || !row.attacks.length) return row.actions ? [prose(asText(row.actions))] : [];
+  return actionsOf(row).flatMap(({ name, text, hit, dc, damage }) => {
+    const label = `${row.name} ${name}`.trim();
     const made: HTMLElement[] = [];
-    const { hit } = attack;
-    if (typeof hit === "number") {
+    if (hit !== null) {
       const attackRoll = () => void rollAndReport(`1d20${fmtMod(hit)}`, "attack", label);
       made.push(button(`atk ${modText(hit)}`, attackRoll, "rolls num"));
     }
-    const dc = dcText(attack.dc);
     if (dc) made.push(el("span", "badge", `DC ${dc}`));
-    for (const damage of Array.isArray(attack.dmg) ? attack.dmg : []) {
-      const dice = isRecord(damage) ? asText(damage.dice).replace(/\s+/g, "") : "";
-      if (dice) made.push(diceChip(dice, "damage", `${label} ${asText(damage.type)}`.trim()));
-    }
-    return [...told(attack.text, called), ...chips(made)];
+    made.push(...damage.map(({ dice, type }) => diceChip(dice, "damage", `${label} ${type}`.trim())));
+    return [...told(text, name), ...chips(made)];
   });
-}
-
-/** "14 CON" from a record, or a bare value; "" for none. */
-function dcText(dc: unknown): string {
-  if (!isRecord(dc)) return asText(dc);
-  const value = asText(dc.val);
-  return value && `${value} ${asText(dc.abil).toUpperCase()}`.trim();
 }

@@ -1,5 +1,5 @@
 // The beasts that a druid may become. Choosing one only opens its stat block.
-import { crText, editionOf, loadFailed, loadMonsters, speedFlags } from "../../catalogue/data";
+import { crText, editionOf, loadFailed, loadMonsters } from "../../catalogue/data";
 import { packMark } from "../../catalogue/packs";
 import type { MonsterRow } from "../../catalogue/rows";
 import { button, card, el, h, hint } from "../../core/elements";
@@ -10,29 +10,7 @@ import type { Sheet } from "../../rules/types";
 import { sheet } from "../app/sheets";
 import { markChip, tallSheet } from "./frame";
 import { openStatblock } from "./statblock";
-
-/** Which forms are allowed. */
-export interface WildShapeGate {
-  crMax: number; // highest challenge rating
-  noFly: boolean; // none that flies
-  noSwim: boolean; // none that swims
-  moon: boolean; // Circle of the Moon
-}
-
-/** The limits at the druid's own level, circle and printing. */
-export function wildShapeGate(s: Sheet): WildShapeGate {
-  const druid = classEntryOf(s, "Druid");
-  const level = druid?.level ?? s.level;
-  const circle = druid ? druid.subclass : (s.subclass?.name ?? "");
-  const isClassic = editionOf(druid ? druid.def : s.cls) === "classic";
-  const moon = /moon/i.test(circle);
-  const noSwim = isClassic && level < 4;
-  if (moon) {
-    const crMax = level < 6 ? 1 : Math.max(1, Math.floor(level / 3));
-    return { crMax, noFly: level < 8, noSwim, moon };
-  }
-  return { crMax: level < 4 ? 0.25 : level < 8 ? 0.5 : 1, noFly: level < 8, noSwim, moon };
-}
+import { legalForms, type WildShapeGate, wildShapeGate } from "./wildshape/gate";
 
 /** The card that tells what forms are allowed and opens their list; null below druid level 2. */
 export function wildShapeCard(s: Sheet): HTMLElement | null {
@@ -60,18 +38,6 @@ export function wildShapeCard(s: Sheet): HTMLElement | null {
 /** Forms shown at a time. */
 const SHOWN = 250;
 
-const { compare } = new Intl.Collator();
-
-/** The beasts within the limits, the strongest first. */
-export function legalForms(all: readonly MonsterRow[], { crMax, noFly, noSwim }: WildShapeGate): MonsterRow[] {
-  const isLegal = ({ base_type, type, cr, speed }: MonsterRow) => {
-    if (!/beast/i.test(base_type || type || "") || typeof cr !== "number" || cr > crMax + 0.001) return false;
-    const { fly, swim } = speedFlags(speed);
-    return !(noFly && fly) && !(noSwim && swim);
-  };
-  return all.filter(isLegal).sort((a, b) => Number(b.cr) - Number(a.cr) || compare(a.name, b.name));
-}
-
 function openForms(gate: WildShapeGate): void {
   sheet(`Wild Shape — CR ${crText(gate.crMax)} or lower`, (body) => {
     tallSheet(body);
@@ -91,6 +57,8 @@ function openForms(gate: WildShapeGate): void {
       },
     });
     body.append(hint("Tap a beast to read its full statblock."), search, list);
+    // The only control at first: with the focus it would bring up the keyboard.
+    queueMicrotask(() => body.closest(".sheet")?.querySelector<HTMLElement>(".sheet-x")?.focus());
     loadMonsters().then(
       (all) => {
         forms = legalForms(all, gate);

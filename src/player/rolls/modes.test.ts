@@ -43,6 +43,10 @@ test("a save that fails by itself is told, not applied", () => {
   open([], own(["paralyzed", "restrained"]));
   expect(conditionNote("save", "dex")).toBe("Restrained: Disadvantage · Paralyzed: STR and DEX saves fail");
   expect(rollModeWith(0, "save", "str")).toEqual({ adv: false, dis: false, why: "" });
+  app.char = { id: "Ayla", hp: { cur: 0 } };
+  app.board.minis = [];
+  expect(conditionNote("save", "str")).toBe("Unconscious: STR and DEX saves fail");
+  expect([conditionNote("save", "wis"), conditionNote("check")]).toEqual(["", ""]);
 });
 
 test("Bless adds a d4 and Bane takes one away, by the token alone", async () => {

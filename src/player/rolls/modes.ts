@@ -3,7 +3,7 @@
 
 import type { AbilityKey } from "../../catalogue/rows";
 import { wholeNumber } from "../../character/values";
-import { markDice } from "../../combat/buffs";
+import { markDice } from "../../combat/buffs/marks";
 import { attackMode, checkMode, saveMode } from "../../combat/modes";
 import { CONDS } from "../../core/board/limits";
 import type { ConditionEntry, ConditionId, Mini } from "../../core/board/types";
@@ -49,12 +49,14 @@ export function conditionRollMode(kind: TestKind, ability?: AbilityKey): Conditi
   const other = () =>
     kind === "attack" ? attackMode({ attacker: token, band: "in", edition }) : checkMode({ actor: token, edition });
   const found = save ?? other();
+  const isDown = char?.hp?.cur === 0; // the DM's token may not say so yet
+  const isBodily = ability === "str" || ability === "dex";
   const words = (reasons: string[]) => reasons.map((why) => why.replace(/^attacker /, ""));
   return {
     mode: found.mode === "adv" ? 1 : found.mode === "dis" ? -1 : 0,
     adv: words(found.adv),
     dis: words(found.dis),
-    autoFail: save?.autoFail ?? "",
+    autoFail: save?.autoFail || (save && isDown && isBodily ? "unconscious" : ""),
   };
 }
 

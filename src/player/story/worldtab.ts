@@ -4,36 +4,34 @@ import { loadLate } from "../../core/late";
 import type { WorldMapHandle } from "../../worldmap/worldmap";
 import { bus, storeCapabilities } from "../app/app";
 
-let pane: HTMLElement | null = null;
 let map: WorldMapHandle | null = null;
 
-/** Keeps the tab's pane and mounts the map in it; says so when that could not be loaded, and offers to try again. */
-export function init(given: HTMLElement): void {
-  pane = given;
-  map = null;
-  if (storeCapabilities().board) void mountMap(given);
-  else say(given, hint("The world map belongs to a table: join one to see it."));
+/** Mounts the map in the tab's pane; says so when that could not be loaded, and offers to try again. */
+export function init(pane: HTMLElement): void {
+  if (storeCapabilities().board) {
+    void mountMap(pane);
+    return;
+  }
+  const why =
+    "The world map is the DM’s, revealed as your party explores it. You are playing on this device, with no DM, so there is nothing to show here yet. Join a table and the map appears as they reveal it.";
+  pane.replaceChildren(card("No world map", hint(why)));
 }
 
-/** Reads the map again. */
+/** Reads the map again. One that did not load waits for the button that tries again. */
 export function refresh(): void {
-  if (map) void map.refresh();
-  else if (pane) init(pane);
+  void map?.refresh();
 }
 
-async function mountMap(host: HTMLElement): Promise<void> {
+async function mountMap(pane: HTMLElement): Promise<void> {
   const mount = h("div", { id: "worldmap-mount" });
-  host.replaceChildren(mount);
+  pane.replaceChildren(mount);
   try {
     const { initWorldMapPlayer } = await loadLate(() => import("../../worldmap/worldmap"), "initWorldMapPlayer");
-    if (mount.isConnected) map = initWorldMapPlayer(mount, bus);
+    map = initWorldMapPlayer(mount, bus);
   } catch (failure) {
-    console.error("[player] world map unavailable", failure);
-    if (mount.isConnected)
-      say(host, hint("The world map could not be loaded."), row(button("Try again", () => init(host))));
+    console.info("[player] world map not available yet:", failure instanceof Error ? failure.message : failure);
+    const why = "The world map is not available yet. It will appear here once the DM publishes one.";
+    const retry = button("Try again", () => void mountMap(pane), "small");
+    pane.replaceChildren(card("World map", hint(why), row(retry)));
   }
-}
-
-function say(host: HTMLElement, ...content: HTMLElement[]): void {
-  host.replaceChildren(card("World map", ...content));
 }

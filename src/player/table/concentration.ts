@@ -1,6 +1,4 @@
 import { board, bus, char, onChar } from "../app/app";
-import { boardIdentity } from "./own";
-import { tab } from "./state";
 import { endedZones, spellSlug } from "./zones";
 
 /** The open character and the spell that it concentrates on. */
@@ -15,14 +13,9 @@ export function watchConcentration(): void {
   onChar(() => {
     const before = seen;
     seen = now();
-    const owner = boardIdentity();
-    if (seen.id !== before.id || seen.slug === before.slug || !owner) return;
+    const { id: owner, slug } = seen;
+    if (!owner || owner !== before.id || slug === before.slug) return;
     // All of them first: each send takes its area off the phone's own copy of the board at once.
-    const ended = endedZones(board.fx, owner, seen.slug);
-    for (const id of ended) bus.send({ t: "fx:del", id, owner });
-    if (!ended.length) return;
-    if (tab.ownZone && ended.includes(tab.ownZone)) tab.ownZone = null;
-    tab.dirty = true;
-    tab.paint.placeBar();
+    for (const id of endedZones(board.fx, owner, slug)) bus.send({ t: "fx:del", id, owner });
   });
 }

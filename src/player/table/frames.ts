@@ -1,6 +1,6 @@
 // Draws the board, only while it is on screen and only when something changed or moves.
 import { publicActiveId, publicMinis } from "../../core/board/publicnames";
-import { findById } from "../../core/board/read";
+import { findById, isNumber } from "../../core/board/read";
 import type { DirtyTag, Geo } from "../../core/board/types";
 import type { MessageHandler } from "../../core/bus/types";
 import { PC_TOKEN_COLOR } from "../../core/character-token";
@@ -16,6 +16,7 @@ import { board, bus, char, onBoard, onBus } from "../app/app";
 import { getArmedSummon, onArmChange, onTemplateChange } from "../app/hooks";
 import { toast } from "../app/sheets";
 import { paintTplCount, syncTemplate, tplAnchored, tplOrigin } from "./areas";
+import { dropFingers } from "./input";
 import { tab } from "./state";
 import { applyCentre, frameBoard, geo, mapKey, resize, shownMinis } from "./view";
 
@@ -68,6 +69,7 @@ export function start(): void {
 function frame(time: number): void {
   if (!tab.host?.classList.contains("active")) {
     isRunning = false;
+    dropFingers();
     tab.paint.aimLayout(); // the header gets its plates back
     return;
   }
@@ -170,10 +172,15 @@ function showAround(): void {
 
 // ---------------------------------------------------------------- what the table does
 
+let isFirstBoard = true;
+
 function followBoard(dirty: DirtyTag): void {
   if (dirty === "full" || dirty === "map") {
     const key = mapKey(board.map);
-    if (key !== tab.framedMap && !tab.pointers.size && !tab.aimCtrl) {
+    // The tab may have opened on an empty board, before the table's had come.
+    const isNew = key !== tab.framedMap || (isFirstBoard && !tab.lastInputTs);
+    isFirstBoard &&= dirty !== "full";
+    if (isNew && !tab.pointers.size && !tab.aimCtrl) {
       tab.framed = false;
       tab.framedMap = key;
     }
@@ -187,7 +194,7 @@ function followBoard(dirty: DirtyTag): void {
 /** Hears every message before the board takes it. What is replayed after a lost link shows no passing effects. */
 const hear: MessageHandler = (msg, meta) => {
   const view = msg.t === "view" ? msg : msg.t === "state:full" ? msg.view : undefined;
-  if (view && view.w > 100) {
+  if (isNumber(view?.w) && isNumber(view.h) && view.w > 100) {
     tab.tableView = { w: view.w, h: Math.max(100, view.h) };
     tab.dirty = true;
   }

@@ -217,6 +217,11 @@ function cancel(id: number): void {
   endPress();
 }
 
+/** Ends every press: the tab is hidden, and a finger that lifts elsewhere is not heard of. */
+export function dropFingers(): void {
+  for (const id of [...tab.pointers.keys()]) cancel(id);
+}
+
 function tap(p: PixelPoint, pressed: Mini | null): void {
   const armed = getArmedSummon();
   if (tab.selfSpot) pickSelfSpot(p);

@@ -2,7 +2,7 @@
 import "/styles/table.css";
 import { findById } from "../../core/board/read";
 import type { Geo, GridPoint, Mini, PixelPoint } from "../../core/board/types";
-import { button, clear, el, h, iconButton } from "../../core/elements";
+import { button, clear, h, iconButton } from "../../core/elements";
 import { gridToPx } from "../../core/geo";
 import { drawing, ICONS } from "../../core/icons";
 import type { AimOverlay } from "../../table/aim";
@@ -48,7 +48,7 @@ export function refresh(): void {
 export function invalidate(): void {}
 
 function mountBoard(pane: HTMLElement): void {
-  const canvas = el("canvas");
+  const canvas = h("canvas", { role: "img", "aria-label": "The table's board" });
   const fit = iconButton("fit", "fit the board", () => {
     tab.framed = false;
     frameBoard(true);

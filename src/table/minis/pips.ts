@@ -1,6 +1,7 @@
 // What a creature is under: small discs along the lower edge of its ring, each with two letters.
 import { CONDS } from "../../core/board/limits";
-import { condId, markTag } from "../../core/board/minis";
+import { markTag } from "../../core/board/minis";
+import { condId } from "../../core/board/read";
 import type { ConditionId, Geo, Mini } from "../../core/board/types";
 import { alpha, BOARD_THEME, CONDITION_PIGMENTS } from "../../core/palette";
 import { circle, HIGHLIGHT, lineScale, strokePath } from "../ink";

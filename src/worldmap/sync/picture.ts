@@ -73,6 +73,7 @@ export function loadImage(m: MapMount, path: string): void {
 }
 
 function showPicture(m: MapMount, path: string, img: HTMLImageElement): void {
+  dropPicture(m);
   Object.assign(m, { img, imgPath: path });
   buildMips(m);
   if (!setupFog(m)) {

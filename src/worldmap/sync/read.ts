@@ -2,7 +2,7 @@
 import { record } from "../../core/board/read";
 import { blankState, sanitizeState, type WorldMapBackup } from "../document";
 import type { MapMount } from "../mount";
-import { dropPicture, requestRender } from "../view";
+import { dropPicture, hasPicture, requestRender } from "../view";
 import { drawStatus } from "../view/status";
 import { sayOnCard, showDocument } from "./picture";
 import { readMap } from "./save";
@@ -24,6 +24,10 @@ export async function loadState(m: MapMount): Promise<void> {
     m.loadError = "the world map cannot be shown right now";
     clearStage(m);
     return sayOnCard(m, UNAVAILABLE);
+  }
+  if (read.rev !== null && read.rev === m.baseRev && hasPicture(m)) {
+    drawStatus(m); // nothing new, and the history of Undo still holds
+    return;
   }
   const state = sanitizeState(read.raw);
   Object.assign(m, { state, baseRev: read.rev, baseDoc: { ...state }, sent: [], replaced: null, undoStack: [] });

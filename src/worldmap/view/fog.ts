@@ -1,6 +1,6 @@
 // The fog: a surface of its own making, cut and laid back by the document's shapes. It is at most 2048 pixels wide, and the
 // map is never drawn without it.
-import { rnd, TAU } from "../../core/geo";
+import { clamp, rnd, TAU } from "../../core/geo";
 import { alpha, MASK_STENCIL, TRANSPARENT, WORLDMAP_FOG } from "../../core/palette";
 import { activeShapes, type MapPoint, type RevealShape } from "../document";
 import type { MapMount } from "../mount";
@@ -12,6 +12,10 @@ export const CANVAS_AREA = 4096 * 4096; // px
 const CANVAS_SIDE = 16_384; // px
 /** Edges of the fog are soft. A web view that cannot blur gets hard ones. */
 const SOFT = "blur(2px)";
+/** Fog that is laid back covers the soft edge of what had lifted it too, or a thin line of the map would stay. */
+const EDGE = 3; // px of the fog
+/** Beyond this nothing of a shape's soft edge can be seen. */
+const REACH = 12; // px of the fog
 
 /** A canvas with its context; null where the device has no room for it. */
 export function surface(w: number, h: number): CanvasRenderingContext2D | null {
@@ -90,35 +94,33 @@ export function outlineOf(shape: RevealShape): Path2D {
   if (known) return known;
   const path = new Path2D();
   if (shape.t === "rect") path.rect(shape.x, shape.y, shape.w, shape.h);
-  else trace(path, shape.pts);
+  else for (const point of shape.pts) path.lineTo(...point); // the first begins the line
   if (shape.t === "poly") path.closePath();
   outlines.set(shape, path);
   return path;
 }
 
-function trace(path: Path2D, [first, ...rest]: readonly MapPoint[]): void {
-  if (first) path.moveTo(...first);
-  for (const point of rest) path.lineTo(...point);
-}
-
-/** Covers a line with the brush. */
-function brush(ctx: CanvasRenderingContext2D, r: number, pts: readonly MapPoint[], path: Path2D): void {
-  const [first, second] = pts;
-  if (first && (!second || (pts.length === 2 && first[0] === second[0] && first[1] === second[1]))) {
-    ctx.beginPath();
-    ctx.arc(...first, r, 0, TAU);
-    ctx.fill();
-    return;
-  }
+/** Covers a shape, and `grow` pixels of the picture round it. */
+function paintShape(ctx: CanvasRenderingContext2D, shape: RevealShape, grow: number): void {
+  const outline = outlineOf(shape);
   ctx.lineCap = "round";
   ctx.lineJoin = "round";
-  ctx.lineWidth = 2 * r;
-  ctx.stroke(path);
-}
-
-function paintShape(ctx: CanvasRenderingContext2D, shape: RevealShape): void {
-  if (shape.t === "brush") brush(ctx, shape.r, shape.pts, outlineOf(shape));
-  else ctx.fill(outlineOf(shape));
+  if (shape.t === "brush") {
+    const [[x, y] = [0, 0]] = shape.pts;
+    if (shape.pts.every((point) => point[0] === x && point[1] === y)) {
+      // A line of no length may draw nothing.
+      ctx.beginPath();
+      ctx.arc(x, y, shape.r + grow, 0, TAU);
+      ctx.fill();
+      return;
+    }
+    ctx.lineWidth = 2 * (shape.r + grow);
+    ctx.stroke(outline);
+    return;
+  }
+  ctx.fill(outline);
+  ctx.lineWidth = 2 * grow;
+  if (grow) ctx.stroke(outline);
 }
 
 /** The shapes that count, as runs that do the same: one after another they come to one area. */
@@ -132,45 +134,91 @@ function runsOf(shapes: readonly RevealShape[]): RevealShape[][] {
   return runs;
 }
 
+interface Area {
+  x: number; // fog pixels, whole
+  y: number;
+  w: number;
+  h: number;
+}
+
+/** What a run can change of the fog, with its soft edge. */
+function areaOf(run: readonly RevealShape[], { fog, fogScale }: MapMount): Area {
+  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const shape of run) {
+    const r = shape.t === "brush" ? shape.r : 0;
+    const points: readonly MapPoint[] =
+      shape.t === "rect"
+        ? [
+            [shape.x, shape.y],
+            [shape.x + shape.w, shape.y + shape.h],
+          ]
+        : shape.pts;
+    for (const [x, y] of points) {
+      left = Math.min(left, x - r);
+      top = Math.min(top, y - r);
+      right = Math.max(right, x + r);
+      bottom = Math.max(bottom, y + r);
+    }
+  }
+  const { width = 0, height = 0 } = fog ?? {};
+  const x = clamp(Math.floor(left * fogScale) - REACH, 0, width);
+  const y = clamp(Math.floor(top * fogScale) - REACH, 0, height);
+  const w = clamp(Math.ceil(right * fogScale) + REACH, 0, width) - x;
+  return { x, y, w, h: clamp(Math.ceil(bottom * fogScale) + REACH, 0, height) - y };
+}
+
+/** Keeps what is drawn to an area. Without it a browser blurs and composes all of the canvas for the smallest stroke. */
+function clipTo(ctx: CanvasRenderingContext2D, { x, y, w, h }: Area): void {
+  ctx.beginPath();
+  ctx.rect(x, y, w, h);
+  ctx.clip();
+}
+
+/** Draws an area of one canvas to the same place on another. */
+function copyArea(
+  to: CanvasRenderingContext2D,
+  from: HTMLCanvasElement,
+  area: Area,
+  how: GlobalCompositeOperation = "source-over",
+  filter = "none",
+): void {
+  const { x, y, w, h } = area;
+  to.save();
+  clipTo(to, area);
+  to.globalCompositeOperation = how;
+  to.filter = filter;
+  to.drawImage(from, x, y, w, h, x, y, w, h);
+  to.restore();
+}
+
 /** Composes the fog from the document's shapes and the stroke under way. Does nothing while there is none. */
 export function rebuildFog(m: MapMount): void {
   const { fog, fogTex, scratch, scratch2, drag, fogScale } = m;
   if (!fog || !fogTex || !scratch || !scratch2 || !hasPicture(m)) return;
   const ctx = contextOf(fog);
   const [stencil, patch] = [contextOf(scratch), contextOf(scratch2)];
-  const renew = (on: CanvasRenderingContext2D, from: HTMLCanvasElement) => {
-    on.globalCompositeOperation = "copy";
-    on.drawImage(from, 0, 0);
-    on.globalCompositeOperation = "source-over";
-  };
-  renew(ctx, fogTex);
+  copyArea(ctx, fogTex, { x: 0, y: 0, w: fog.width, h: fog.height }, "copy");
   const shapes = activeShapes(m.state);
   if (drag?.kind === "brush" && !m.hideMode) shapes.push(drag.shape);
 
   for (const run of runsOf(shapes)) {
-    stencil.setTransform(1, 0, 0, 1, 0, 0);
-    stencil.clearRect(0, 0, scratch.width, scratch.height);
+    const area = areaOf(run, m);
+    const { x, y, w, h } = area;
+    if (!w || !h) continue;
+    stencil.clearRect(x, y, w, h);
+    stencil.save();
     stencil.scale(fogScale, fogScale);
     stencil.fillStyle = MASK_STENCIL;
     stencil.strokeStyle = MASK_STENCIL;
-    for (const shape of run) paintShape(stencil, shape);
-    stencil.setTransform(1, 0, 0, 1, 0, 0);
+    for (const shape of run) paintShape(stencil, shape, shape.m ? EDGE / fogScale : 0);
+    stencil.restore();
     if (run[0]?.m) {
       // Soft outward only: nothing within the area may shine through.
-      stencil.filter = SOFT;
-      stencil.drawImage(scratch, 0, 0);
-      stencil.filter = "none";
-      renew(patch, fogTex);
-      patch.globalCompositeOperation = "destination-in";
-      patch.drawImage(scratch, 0, 0);
-      ctx.drawImage(scratch2, 0, 0);
-    } else {
-      ctx.globalCompositeOperation = "destination-out";
-      ctx.filter = SOFT;
-      ctx.drawImage(scratch, 0, 0);
-      ctx.filter = "none";
-      ctx.globalCompositeOperation = "source-over";
-    }
+      copyArea(stencil, scratch, area, "source-over", SOFT);
+      copyArea(patch, fogTex, area, "copy");
+      copyArea(patch, scratch, area, "destination-in");
+      copyArea(ctx, scratch2, area);
+    } else copyArea(ctx, scratch, area, "destination-out", SOFT);
   }
 }
 
@@ -178,14 +226,14 @@ export function rebuildFog(m: MapMount): void {
 export function fogEraseSegment(m: MapMount, from: MapPoint, to: MapPoint, r: number): void {
   if (!m.fog) return;
   const ctx = contextOf(m.fog);
-  const path = new Path2D();
-  trace(path, [from, to]);
+  const line: RevealShape = { id: "", t: "brush", r, pts: [from, to] };
   ctx.save();
+  clipTo(ctx, areaOf([line], m));
   ctx.scale(m.fogScale, m.fogScale);
   ctx.globalCompositeOperation = "destination-out";
   ctx.filter = SOFT;
   ctx.fillStyle = MASK_STENCIL;
   ctx.strokeStyle = MASK_STENCIL;
-  brush(ctx, r, [from, to], path);
+  paintShape(ctx, line, 0);
   ctx.restore();
 }

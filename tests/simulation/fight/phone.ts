@@ -1,31 +1,29 @@
-// A phone in a fight, as the table knows it: it asks under an id until it is answered, pays once when the DM's window goes
-// ahead, and answers every prompt as often as that comes.
-//
-// The Player's own modules take this one's place: whoever opens them answers a `Phone`, whose first operations are those of
-// `player/fight/act`, while `deal` taps the cards. The simulation knows nothing else of a phone.
+// A phone in a fight: the Player's own modules for it, with a hand that presses what is on the screen. Made up are the app
+// around them, which keeps the character, and the page.
 import type { CharacterRecord } from "../../../src/character/types";
-import { roll } from "../../../src/cockpit/roll";
+import type { Hero } from "../../../src/cockpit/types";
 import type { Option } from "../../../src/combat/options";
 import type { AreaPose } from "../../../src/combat/range";
-import { creatureFor, damageExpr, myTurn } from "../../../src/combat/rules";
+import { creatureFor } from "../../../src/combat/rules";
+import { myTurn } from "../../../src/combat/seat";
 import { canUse, newTurn, type UseCheck, type UseCost } from "../../../src/combat/turn";
+import { defaultState } from "../../../src/core/board/empty";
 import { applyMessage } from "../../../src/core/board/reduce";
-import { defaultState } from "../../../src/core/board/state";
 import type { BoardState, PixelPoint, Turn } from "../../../src/core/board/types";
-import type { ActRoll, Bus, BusMessage, DiceTotal, MessageOf } from "../../../src/core/bus/types";
+import type { Bus, BusMessage, MessageHandler, MessageOf } from "../../../src/core/bus/types";
+import { bundle } from "../bundle";
 import type { chanceOf } from "../time";
+import { openScreen, Piece } from "./screen";
 
 /** What a phone works with. What it stores outlives its page. */
 export interface PhoneWorld {
-  ch: CharacterRecord; // its character, which is open, as the table had it at first
-  options: readonly Option[]; // what that can do
+  hero: Hero; // its character, which is open, as the table had it at first, with what it can do
   bus: Bus;
   texts: Map<string, string>; // the device's storage
   save: (ch: CharacterRecord) => void; // to the table, sooner or later
   chance: ReturnType<typeof chanceOf>;
   now: () => number;
-  later: (ms: number, fn: () => void) => void;
-  newId: (kind: string) => string;
+  later: (ms: number, fn: () => void) => () => void;
   onResult: (result: Result) => void; // a request or a reaction has got further
 }
 
@@ -48,291 +46,236 @@ export interface Phone {
   isWaiting: () => boolean; // something is unanswered
   retry: () => void; // what was given up
   withdraw: () => void; // the newest unanswered request
-  deal: () => boolean; // answers the oldest prompt as some player might; false without one
+  open: (ch: CharacterRecord) => void; // another character of the device
+  deal: () => boolean; // presses something on the card that is up, as some player might; false without one
 }
 
-type Request = MessageOf<"act:req" | "turn:end">;
+type Player = typeof import("./player");
 
-interface Asked {
-  msg: Request;
-  cost: UseCost;
-  state: "sent" | "refused" | "cancelled" | "resolved" | "applied";
-  sentAt: number;
-  cancelling: boolean;
-  copies: number; // that may have come to the table
-  isSpent: boolean;
-}
+const GIVEN = [
+  ...["Math", "Date", "console", "setTimeout", "clearTimeout", "setInterval", "clearInterval"],
+  ...["document", "localStorage", "navigator", "Node", "HTMLElement", "app"],
+];
 
-type Prompted = MessageOf<"roll:ask" | "hit:note" | "react:ask" | "rest:call">;
-type Answered = MessageOf<"roll:report" | "hit:ack" | "react:ans">;
+/** The app around the fight. `app` comes with each page. */
+const openPlayer = await bundle<Player>("tests/simulation/fight/player.ts", GIVEN, {
+  "player/app/app": `
+    export let { char } = app;
+    export const { board, bus, onBus, onBoard, onChar } = app;
+    app.become = (other) => { char = other; };
+    export const storeCapabilities = () => ({ board: true });`,
+  "player/app/save": "export const { markDirty } = app; export const noteDeath = () => {};",
+  "player/app/sheets":
+    "export const toast = () => {}; export const sheet = () => {}; export const closeSheet = () => {};",
+  "player/fight/aim": "export const moveSettled = () => {};",
+  "player/fight/combat/options": "export const optionsOf = async () => app;",
+  "player/rolls/report": "export const report = async (...roll) => app.report(...roll);",
+  "player/play/rests": "export const restFromCall = async (kind) => app.rest(kind);",
+  "rules/sheet": "export const loadSheet = async () => app.sheet;",
+  "core/repaint": "export const soon = (paint) => paint; export const undisturbed = (_, change) => change();",
+  "feel/feel": "export const feel = () => {};",
+  "feel/moments": "export const moment = () => {};",
+  "feel/tray": "export const whenSettled = async () => {};",
+});
 
-/** What the device keeps, written as a whole. */
-interface Kept {
-  ch: CharacterRecord;
-  asked: Asked[];
-  done: [id: string, answer: Answered | null][]; // prompts that were dealt with
-  later: MessageOf<"hit:note">[]; // put away with "Not now"
-  reactions: { msg: MessageOf<"react:ans">; cost: UseCost; isSpent: boolean }[];
-}
+const listenTo =
+  <Listener>(news: Set<Listener>) =>
+  (fn: Listener) => {
+    news.add(fn);
+    return () => void news.delete(fn);
+  };
 
 const cameTo = (state: MessageOf<"act:res">["state"]): Result["state"] =>
   state === "resolved" || state === "applied" ? "accepted" : state;
 
-const REPEAT_MS = 5000;
-const GIVE_UP_MS = 20_000;
-const CANCEL_MS = 3000;
-
 export function openPhone(w: PhoneWorld): Phone {
-  const { bus, chance, now, later } = w;
-  const charId = w.ch.id;
-  const stored = w.texts.get("phone");
-  const kept: Kept = stored
-    ? JSON.parse(stored)
-    : { ch: structuredClone(w.ch), asked: [], done: [], later: [], reactions: [] };
+  const { bus, texts, chance, now, later } = w;
+  const { options, sheet } = w.hero;
+  const kept = texts.get("phone");
+  const char: CharacterRecord = kept ? JSON.parse(kept) : structuredClone(w.hero.ch);
+  texts.set("kestrelon.sneakAuto", "0"); // whether it counts only the DM's window knows
+  const charId = char.id;
   const board = defaultState();
-  const prompts: Prompted[] = []; // not dealt with
-  const die = (sides: number) => 1 + chance.below(sides);
-  const store = () => void w.texts.set("phone", JSON.stringify(kept));
-  const copy = (msg: BusMessage) => bus.send(structuredClone(msg));
+  const screen = openScreen();
+  const own = () => board.minis.find(({ id }) => id === `pc:${charId}`) ?? null;
 
-  const spend = ({ slot, store: pool = "slots", res, n = 1 }: UseCost) => {
-    const { ch } = kept;
-    if (slot) ch[pool as "slots"][slot - 1]! += 1;
-    if (res) ch.res[res] = (ch.res[res] ?? 0) + n;
-    if (slot || res) w.save(ch);
+  // ---------------------------------------------------------------- the app
+
+  const markDirty = () => {
+    texts.set("phone", JSON.stringify(char));
+    w.save(char);
   };
-
-  // ---------------------------------------------------------------- requests
-
-  const isOpen = ({ state }: Asked) => state === "sent";
-  const isMine = () => myTurn(board.combat, kept.ch);
-
-  function repeat(one: Asked): void {
-    if (!one.cancelling) one.copies++;
-    store();
-    copy(one.cancelling ? { t: "act:cancel", id: one.msg.id, charId } : one.msg);
-  }
-
-  function arm(one: Asked): void {
-    one.sentAt = now();
-    const again = () => {
-      if (!isOpen(one) || one.cancelling || now() - one.sentAt >= GIVE_UP_MS) return;
-      repeat(one);
-      later(REPEAT_MS, again);
-    };
-    later(REPEAT_MS, again);
-  }
-
-  function send(msg: Request, cost: UseCost): void {
-    const one: Asked = { msg, cost, state: "sent", sentAt: now(), cancelling: false, copies: 0, isSpent: false };
-    kept.asked.push(one);
-    arm(one);
-    repeat(one);
-  }
-
-  function withdraw(one: Asked): void {
-    one.cancelling = true;
-    repeat(one);
-    later(CANCEL_MS, () => {
-      if (!isOpen(one) || !one.cancelling) return;
-      one.state = "cancelled";
-      finish(one, []);
+  const [busNews, boardNews] = [new Set<MessageHandler>(), new Set<(dirty: unknown, msg: BusMessage) => void>()];
+  const charNews = new Set<() => void>();
+  const rolls = (res: { total: number; rolls: number[]; expr: string }, kind: string, note: string, more: object) =>
+    bus.send({
+      ...{
+        t: "roll:report",
+        who: charId,
+        owner: charId,
+        kind,
+        note,
+        expr: res.expr,
+        total: res.total,
+        rolls: res.rolls,
+      },
+      ...more,
     });
-  }
-
-  function finish({ msg, cost, state }: Asked, results: Result["results"]): void {
-    store();
-    if (state !== "sent") w.onResult({ id: msg.id, state: cameTo(state), msg, cost, results });
-  }
-
-  function heard(answer: MessageOf<"act:res">): void {
-    const { id, state, results } = answer;
-    const isAccepted = state === "resolved" || state === "applied";
-    const reaction = kept.reactions.find(({ msg }) => msg.id === id);
-    if (reaction) {
-      if (isAccepted && !reaction.isSpent) spend(reaction.cost);
-      reaction.isSpent ||= isAccepted;
-      w.onResult({ id, state: cameTo(state), msg: reaction.msg, cost: reaction.cost, results });
-    }
-    done(id, null);
-    const one = kept.asked.find(({ msg }) => msg.id === id);
-    store();
-    // What the DM's window went ahead with counts, also when it had been withdrawn here.
-    if (!one || one.state === "applied" || one.state === "refused") return;
-    if (one.state === "cancelled" && !isAccepted) return;
-    if (isAccepted && !one.isSpent) spend(one.cost);
-    one.isSpent ||= isAccepted;
-    one.state = state;
-    one.cancelling = false;
-    finish(one, results);
-  }
-
-  bus.onBridgeError((type, why, msg) => {
-    if (type !== "act:req" && type !== "turn:end") return;
-    const one = kept.asked.find((asked) => asked.msg.id === (msg as Request).id);
-    // A copy without an answer may have come to the table all the same.
-    if (!one || why === "the table could not be reached") return;
-    one.copies--;
-    if (!isOpen(one) || one.cancelling) return store();
-    if (why === "the table stopped answering" || why === "this window is not joined to a table") return store();
-    if (one.copies > 0) return withdraw(one);
-    one.state = "refused";
-    finish(one, []);
+  const sheetNow = () => ({ ...sheet, char, hpMax: 900, hpCur: char.hp.cur ?? 0 });
+  const app = {
+    char,
+    board,
+    bus,
+    options,
+    onBus: listenTo(busNews),
+    onBoard: listenTo(boardNews),
+    onChar: listenTo(charNews),
+    become: (_: CharacterRecord) => {},
+    markDirty,
+    report: rolls,
+    rest: (kind: "long") => bus.send({ t: "rest:taken", id: `rest:${now().toString(36)}`, charId, kind }),
+    get sheet() {
+      return sheetNow();
+    },
+  };
+  const timer = (ms: number, fn: () => void) => later(ms, fn);
+  const repeat = (fn: () => void, ms: number) => {
+    let stop = () => {};
+    const again = () => {
+      stop = timer(ms, again);
+      fn();
+    };
+    stop = timer(ms, again);
+    return () => stop();
+  };
+  const player = openPlayer({
+    Math: Object.assign(Object.create(Math), { random: chance }),
+    Date: Object.assign(
+      class extends Date {
+        constructor(at?: number) {
+          super(at ?? now());
+        }
+      },
+      { now },
+    ),
+    console: { ...console, warn: () => {} },
+    setTimeout: (fn: () => void, ms = 0) => timer(ms, fn),
+    clearTimeout: (stop?: () => void) => stop?.(),
+    setInterval: repeat,
+    clearInterval: (stop?: () => void) => stop?.(),
+    document: screen,
+    localStorage: {
+      getItem: (key: string) => texts.get(key) ?? null,
+      setItem: (key: string, text: string) => void texts.set(key, text),
+      removeItem: (key: string) => void texts.delete(key),
+    },
+    navigator: {},
+    Node: Piece,
+    HTMLElement: Piece,
+    app,
   });
 
-  // ---------------------------------------------------------------- prompts
-
-  const done = (id: string, answer: Answered | null) => {
-    const at = prompts.findIndex((one) => one.id === id);
-    if (at >= 0) prompts.splice(at, 1);
-    const known = kept.done.find(([one]) => one === id);
-    if (!known) kept.done.push([id, answer]);
-    else if (answer) known[1] = answer;
-  };
-
-  function reply(id: string, answer: Answered): void {
-    done(id, answer);
-    store();
-    copy(answer);
-  }
-
-  function prompted(msg: Prompted): void {
-    if (msg.t === "rest:call" ? !msg.charIds.includes(charId) : msg.charId !== charId) return;
-    const known = kept.done.find(([id]) => id === msg.id);
-    if (known?.[1]) copy(known[1]);
-    if (known || prompts.some(({ id }) => id === msg.id)) return;
-    if (msg.t === "hit:note" && (msg.kind === "miss" || (msg.n === 0 && !msg.cond && msg.kind !== "stable"))) return;
-    prompts.push(structuredClone(msg));
-    if (msg.t === "react:ask")
-      later(msg.waitMs ?? 20_000, () => prompts.some(({ id }) => id === msg.id) && done(msg.id, null));
-  }
-
-  function take(note: MessageOf<"hit:note">): void {
-    const { hp } = kept.ch;
-    const n = note.n;
-    hp.cur = (hp.cur ?? 0) + (note.kind === "heal" ? n : -n);
-    kept.later = kept.later.filter(({ id }) => id !== note.id);
-    w.save(kept.ch);
-    reply(note.id, { t: "hit:ack", id: note.id, charId, took: n });
-  }
-
-  /** The attack and its damage, or one damage roll for all. */
-  function diceFor(opt: Option, targets: readonly string[]): ActRoll | undefined {
-    const groups = opt.dmg.filter(({ dice }) => dice);
-    if (opt.kind !== "attack") {
-      return groups.length ? { atk: [], dmg: [roll(damageExpr(groups), "", die)], src: "digital" } : undefined;
-    }
-    const atk: DiceTotal[] = [];
-    const dmg = targets.map((): DiceTotal => {
-      const face = die(20);
-      atk.push({ total: face + (opt.hit ?? 0), faces: [face] });
-      return face === 1 ? { total: 0, faces: [] } : roll(damageExpr(groups, face === 20), "", die);
-    });
-    return { atk, dmg, src: "digital" };
-  }
-
-  function react(msg: MessageOf<"react:ask">): void {
-    const opt = chance.is(0.2) ? undefined : w.options.find(({ id }) => msg.options.includes(id));
-    const answer: MessageOf<"react:ans"> = { t: "react:ans", id: msg.id, charId, optId: opt?.id ?? null };
-    if (opt && msg.trigger === "leave") answer.roll = diceFor(opt, [msg.from]);
-    if (opt) kept.reactions.push({ msg: answer, cost: check({ ...opt, slot: "reaction" }).cost, isSpent: false });
-    reply(msg.id, answer);
-  }
+  // ---------------------------------------------------------------- what the phone believes
 
   /** Whether an option can be used in this turn, or in a fresh one, and what it takes. */
-  function check(opt: Option, turn?: Turn): UseCheck {
-    const mini = board.minis.find(({ id }) => id === `pc:${charId}`) ?? null;
-    return canUse(turn ?? newTurn(mini), opt, creatureFor(mini, kept.ch, null));
-  }
+  const check = (opt: Option, turn?: Turn): UseCheck =>
+    canUse(turn ?? newTurn(own()), opt, creatureFor(own(), char, null));
+
+  player.onRequests(() => {
+    for (const { id, msg, cost, state, results } of player.requests)
+      if (state !== "sent" && state !== "waiting") w.onResult({ id, state: cameTo(state), msg, cost, results });
+  });
+
+  /** Reactions that were sent, with what they take, by their prompts. */
+  const reacted = new Map<string, Pick<Result, "msg" | "cost">>(JSON.parse(texts.get("reacted") ?? "[]"));
+  const watch = (msg: BusMessage, isOwn: boolean) => {
+    const opt = msg.t === "react:ans" && isOwn && options.find(({ id }) => id === msg.optId);
+    if (opt && !reacted.has(msg.id)) {
+      reacted.set(msg.id, { msg, cost: check({ ...opt, slot: "reaction" }).cost });
+      texts.set("reacted", JSON.stringify([...reacted]));
+    }
+    const sent = msg.t === "act:res" && !isOwn && reacted.get(msg.id);
+    if (sent) w.onResult({ id: msg.id, state: cameTo(msg.state), ...sent, results: msg.results });
+  };
+
+  /** The DM ends a concentration on the board, and the character's with it. */
+  let wasConc = false;
+  const followConc = () => {
+    const isConc = own()?.conc === true;
+    if (wasConc && !isConc && char.concentration) {
+      delete char.concentration;
+      markDirty();
+    }
+    wasConc = isConc;
+  };
+
+  bus.on((msg, meta) => {
+    watch(msg, meta.local);
+    for (const fn of busNews) fn(msg, meta);
+    const dirty = applyMessage(board, msg);
+    if (!dirty) return;
+    followConc();
+    for (const fn of boardNews) fn(dirty, msg);
+  });
+
+  // ---------------------------------------------------------------- the screen
+
+  let rest: Piece | null = null;
+  player.initAsks();
+  player.initReactCard();
+  player.initHitCard();
+  player.initRestCall({
+    onBus: app.onBus,
+    getChar: () => char,
+    sheet: (_: string, build: (body: Piece) => void) => {
+      rest = new Piece("div");
+      build(rest);
+    },
+    closeSheet: () => {
+      rest = null;
+    },
+    el: (tag: string) => new Piece(tag),
+    toast: () => {},
+  } as never);
+  bus.send({ t: "hello", role: "player" });
 
   function deal(): boolean {
-    const [msg] = prompts;
-    if (!msg) {
-      const [put] = kept.later;
-      if (put) take(put);
-      return put !== undefined;
-    }
-    if (msg.t === "react:ask") react(msg);
-    else if (msg.t === "hit:note" && (msg.n === 0 || chance.is(0.3))) {
-      if (msg.n > 0) kept.later.push(msg);
-      reply(msg.id, { t: "hit:ack", id: msg.id, charId, took: 0 });
-    } else if (msg.t === "hit:note") take(msg);
-    else if (msg.t === "roll:ask") {
-      const { total, faces } = roll("1d20+2", msg.adv ?? "", die);
-      const words = { who: charId, owner: charId, expr: "1d20+2", kind: msg.kind, note: "", ask: msg.id };
-      reply(msg.id, { t: "roll:report", total, rolls: faces, ...words });
-    } else {
-      done(msg.id, null);
-      store();
-      copy({ t: "rest:taken", id: w.newId("rest"), charId, kind: msg.kind });
-    }
+    const [call, chip] = ["call", "call-chip"].map((cls) =>
+      screen.body.children.find((one) => one.classList.contains(cls)),
+    );
+    const buttons = (call ?? rest)?.querySelectorAll("button").filter((one) => !one.disabled) ?? (chip ? [chip] : []);
+    const [first] = buttons;
+    if (!first) return false;
+    // Most do what the card is there for; none types real dice.
+    const others = buttons.filter(({ words }) => !/real dice/.test(words));
+    (chance.is(0.7) || rest ? first : chance.of(others)).press();
     return true;
   }
 
-  // ---------------------------------------------------------------- the page
-
-  const again = () => {
-    for (const one of kept.asked) if (isOpen(one)) repeat(one);
-  };
-
-  bus.on((msg, { local }) => {
-    applyMessage(board, msg);
-    if (local) return;
-    if (msg.t === "act:res" && msg.charId === charId) heard(msg);
-    else if (msg.t === "hello" && msg.role === "dm") again();
-    else if (msg.t === "roll:ask-cancel" || msg.t === "roll:ask-verdict") done(msg.id, null);
-    else if (msg.t === "roll:ask" || msg.t === "hit:note" || msg.t === "react:ask" || msg.t === "rest:call")
-      prompted(msg);
-  });
-  bus.onReconnect(() => {
-    copy({ t: "hello", role: "player" });
-    again();
-  });
-  bus.send({ t: "hello", role: "player" });
-  // A page that was reloaded goes on asking; what was asked in a turn that may be over is only withdrawn.
-  for (const one of kept.asked.filter(isOpen)) withdraw(one);
-
+  const isMine = () => myTurn(board.combat, char);
   return {
     board,
     act: (opt, targets, area, level) => {
       const { ok, cost } = check(opt, board.combat?.turn);
       if (!isMine() || !ok) return false;
-      const dice = diceFor(opt, targets);
-      const msg: MessageOf<"act:req"> = {
-        t: "act:req",
-        id: w.newId("act"),
-        charId,
-        optId: opt.id,
-        slot: opt.slot,
-        ...(targets.length && { targets: [...targets] }),
-        ...(area && { area }),
-        ...(dice && { roll: dice }),
-        ...(level && { upcast: level }),
-      };
-      send(msg, level ? { ...cost, slot: level } : cost);
+      const picks = targets.map((id) => ({ id, band: "in" as const }));
+      void player.act(opt, level ? { ...cost, slot: level } : cost, picks, area, level);
       return true;
     },
-    move: (to) => {
-      const move = { to, difficult: false };
-      if (isMine()) send({ t: "act:req", id: w.newId("act"), charId, optId: "move", slot: "move", move }, {});
-    },
-    undoMove: () => {
-      if (isMine()) send({ t: "act:req", id: w.newId("act"), charId, optId: "undo-move", slot: "move" }, {});
-    },
-    endTurn: () => {
-      if (isMine()) send({ t: "turn:end", id: w.newId("act"), charId }, {});
-    },
-    isWaiting: () => kept.asked.some(isOpen),
+    move: (to) => void (isMine() && player.sendMove(to, false)),
+    undoMove: () => void player.sendUndoMove(),
+    endTurn: () => void (isMine() && player.endTurn()),
+    isWaiting: () => player.requests.some(player.isUnanswered),
     retry: () => {
-      for (const one of kept.asked) {
-        if (!isOpen(one) || one.cancelling || now() - one.sentAt < GIVE_UP_MS) continue;
-        arm(one);
-        repeat(one);
-      }
+      for (const one of player.requests) if (one.stale) player.retry(one);
     },
     withdraw: () => {
-      const one = kept.asked.findLast((asked) => isOpen(asked) && !asked.cancelling);
-      if (one) withdraw(one);
+      const one = player.requests.findLast((asked) => player.isUnanswered(asked) && !asked.cancelling);
+      if (one) player.withdraw(one);
+    },
+    open: (ch) => {
+      app.become(ch.id === charId ? char : ch);
+      for (const fn of charNews) fn();
     },
     deal,
   };

@@ -101,16 +101,13 @@ function openPlayer(run: Run, player: Player): void {
     }
     player.saving = false;
   };
-  let made = 0;
   player.phone = openPhone({
-    ch: { ...player.hero.ch, hp: { ...player.hero.ch.hp, cur: HP_AT_START } },
-    options: player.hero.options,
+    hero: { ...player.hero, ch: { ...player.hero.ch, hp: { ...player.hero.ch.hp, cur: HP_AT_START } } },
     bus: page.bus,
     texts: player.device.texts,
     chance,
     now,
     later: page.later,
-    newId: (kind) => `${kind}:${page.cid}:${++made}`,
     save: (ch) => {
       player.unsaved = structuredClone(ch);
       void save();
@@ -341,7 +338,7 @@ async function calm(run: Run, times: number): Promise<void> {
   for (let i = 0; i < times; i++) {
     for (const { phone } of players) {
       phone.retry();
-      while (phone.deal());
+      while (phone.deal()) await office.pass(0);
     }
     for (const { desk } of windows) judge(run, desk);
     await office.pass(3000);

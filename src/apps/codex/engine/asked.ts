@@ -1,6 +1,7 @@
 // What a query asks besides a name: its small words, the kinds that it mentions, and names that stand among other words.
-import type { KindId } from "../corpus";
-import { rootOf, tokens } from "../fold";
+
+import { rootOf, tokens } from "../../../core/fold";
+import type { KindId } from "../../../reading/links";
 import { type Entries, KIND_TOKENS } from "./entries";
 import { RULES_NEVER } from "./linkrows";
 import { eachId, holding, type Ids, setOf, union } from "./words";

@@ -1,5 +1,8 @@
 // Lists of a kind, narrowed and in order, and single entries.
 import { isNumber, isRecord, record } from "../../../core/board/read";
+import { tokens } from "../../../core/fold";
+import { recordsOf, textOf } from "../../../reading/fields";
+import type { KindId } from "../../../reading/links";
 import type {
   BrowseFilters,
   ClassExtra,
@@ -11,7 +14,6 @@ import type {
   FacetValues,
   FeatureFacets,
   ItemFacets,
-  KindId,
   ListResult,
   ListRow,
   MonsterFacets,
@@ -19,8 +21,6 @@ import type {
   SortId,
   SpellFacets,
 } from "../corpus";
-import { recordsOf, textOf } from "../fields";
-import { tokens } from "../fold";
 import { RARITY } from "../vocabulary";
 import { type Entries, keyOf, rowOf } from "./entries";
 

@@ -2,9 +2,10 @@
 
 import { crText } from "../../../catalogue/data/words";
 import { record } from "../../../core/board/read";
+import { listOf, numberOf, recordsOf, textOf, textsOf } from "../../../reading/fields";
+import type { KindId } from "../../../reading/links";
 import { featWords } from "../backgrounds";
-import type { CorpusRecord, KindId } from "../corpus";
-import { listOf, numberOf, recordsOf, textOf, textsOf } from "../fields";
+import type { CorpusRecord } from "../corpus";
 import { prerequisiteWords } from "../shorthand";
 import { FEAT_CATEGORY, itemLine, spellLevelLine } from "../vocabulary";
 

@@ -1,8 +1,9 @@
 // How the rows of the data files become entries. A name of one kind is one entry, however many printings have it.
 import { isRecord, record } from "../../../core/board/read";
-import type { CorpusEntry, CorpusRecord, EntryRow, KindId, SearchTier } from "../corpus";
-import { listOf, numberOf, textOf } from "../fields";
-import { fold, foldedWords, formOf, tokens } from "../fold";
+import { fold, foldedWords, formOf, tokens } from "../../../core/fold";
+import { listOf, numberOf, textOf } from "../../../reading/fields";
+import type { KindId } from "../../../reading/links";
+import type { CorpusEntry, CorpusRecord, EntryRow, SearchTier } from "../corpus";
 import { scrubRecord } from "../scrub";
 import { groupOf, KINDS } from "../vocabulary";
 import { metaLine, searchText } from "./describe";

@@ -1,6 +1,8 @@
 // What the entries of a kind are filtered and sorted by, read from a row.
 import { oneOf } from "../../../core/board/read";
 import type { AbilityCode } from "../../../core/board/types";
+import { listOf, numberOf, recordsOf, textOf, textsOf } from "../../../reading/fields";
+import type { KindId } from "../../../reading/links";
 import type { DamageType } from "../../../rules/types";
 import type {
   AlignmentName,
@@ -9,12 +11,10 @@ import type {
   EntryFacets,
   ItemCatId,
   ItemFacets,
-  KindId,
   MonsterFacets,
   RangeId,
   SpellFacets,
 } from "../corpus";
-import { listOf, numberOf, recordsOf, textOf, textsOf } from "../fields";
 import { ABILITY, ALIGN, DAMAGE, monsterLegendary, rarityOf, SIZES } from "../vocabulary";
 
 /** The facets of an entry's leading row; null for a kind without any. */

@@ -1,7 +1,8 @@
 // Which names a text can link to, and when a mention counts. Many are ordinary words: "Light", "Shield" and "Hide" must not
 // turn every use of the word into a link.
-import type { CorpusEntry, KindId } from "../corpus";
-import type { LinkDictRow } from "../links";
+
+import type { KindId, LinkDictRow } from "../../../reading/links";
+import type { CorpusEntry } from "../corpus";
 import { withoutBrackets } from "./entries";
 
 const words = (list: string): ReadonlySet<string> => new Set(list.split(",").map((name) => name.trim()));

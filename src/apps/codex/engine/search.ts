@@ -1,6 +1,8 @@
 // Finding entries as the user types: by name first, by a name with a slip in it, and by what their texts say.
-import type { CorpusEntry, KindId, SearchGroup, SearchOptions, SearchResult, SearchTier } from "../corpus";
-import { formOf, tokens } from "../fold";
+
+import { formOf, tokens } from "../../../core/fold";
+import type { KindId } from "../../../reading/links";
+import type { CorpusEntry, SearchGroup, SearchOptions, SearchResult, SearchTier } from "../corpus";
 import { KIND } from "../vocabulary";
 import { idsOfKind, namesKind, said, tellingWords } from "./asked";
 import { type Entries, rowOf } from "./entries";
@@ -14,17 +16,20 @@ const MOST_OF_ONE_KIND = 400;
 const FIT = {
   name: 0,
   form: 1, // its name in another form: "grappling" for Grapple
-  beginning: 2, // of its name
-  beginnings: 3, // of words of its name
-  part: 4, // of its name
-  slip: 5, // its name, with a slip in it or a blank missing
-  line: 6, // what it is: "wizard spells level 3"
-  ofKind: 7, // its text, and it is of the kind asked for: "poison immune monsters"
-  said: 8, // its name stands among other words: "ac of goblin"
-  text: 9,
-  none: 10,
+  start: 2, // whole words that its name begins with: "wall" for Wall of Fire
+  words: 3, // whole words of its name: "rest" for Long Rest
+  beginning: 4, // of its name, within a word: "rest" for Restrained
+  beginnings: 5, // of words of its name
+  part: 6, // of its name
+  slip: 7, // its name, with a slip in it or a blank missing
+  line: 8, // what it is: "wizard spells level 3"
+  ofKind: 9, // its text, and it is of the kind asked for: "poison immune monsters"
+  slips: 10, // its name, with two slips in a word or one in a short word: "magic misle"
+  said: 11, // its name stands among other words: "ac of goblin"
+  text: 12,
+  none: 13,
 };
-const TIERS: readonly SearchTier[] = [0, 1, 1, 2, 3, 4, 5, 5, 5, 5];
+const TIERS: readonly SearchTier[] = [0, 1, 1, 2, 1, 2, 3, 4, 5, 5, 4, 5, 5];
 
 export function searchEntries(entries: Entries, q: string, opts: SearchOptions = {}): SearchResult {
   const words = tokens(q);
@@ -63,25 +68,35 @@ function rank(entries: Entries, typed: readonly string[]): Uint8Array {
     names,
     words.map((word) => ` ${word}`),
   );
-  give(withAll(names, words), (entry) => {
-    if (!hasId(begun, entry.id)) return FIT.part;
-    return entry.called.some((name) => name.startsWith(query)) ? FIT.beginning : FIT.beginnings;
+  const whole = withAll(
+    names,
+    words.map((word) => ` ${word} `),
+  );
+  give(withAll(names, words), ({ id, called }) => {
+    if (!hasId(begun, id)) return FIT.part;
+    const isStart = called.some((name) => name.startsWith(query));
+    if (hasId(whole, id)) return isStart ? FIT.start : FIT.words;
+    return isStart ? FIT.beginning : FIT.beginnings;
   });
   // Beside a name that fits as it was typed, one that is a letter away would only be in the way.
   if (best >= FIT.part) {
     give(holding(unspaced, ` ${words.join("")}`, all.length), () => FIT.slip);
-    give(misspelt(names, words, 1, all.length), () => FIT.slip);
+    give(misspelt(entries, words, 1), () => FIT.slip);
   }
   give(withAll(lines, words.map(wholeNumber)), () => FIT.line);
   // Beside other words, a short one means itself: "ded" is not in "needed".
-  const parts = words.map((word) => (words.length > 1 && word.length < SHORTEST.one ? ` ${word}` : inflected(word)));
+  const parts = words.map((word) =>
+    words.length > 1 && word.length < SHORTEST.alone.one ? ` ${word}` : inflected(word),
+  );
   if (words.length > 1 && words.some(namesKind)) {
     const sets = words.map((word, at) => idsOfKind(entries, word) ?? holding(texts, parts[at]!, all.length));
     give(common(sets), () => FIT.ofKind);
   }
-  if (best > FIT.slip) give(said(entries, words), () => FIT.said);
+  // What somebody spells badly may well stand somewhere: "misle" is in Mislead.
+  if (best > FIT.ofKind && words.length > 1) give(misspelt(entries, words, 2), () => FIT.slips);
+  if (best > FIT.slip && best !== FIT.slips) give(said(entries, words), () => FIT.said);
   give(withAll(texts, parts), () => FIT.text);
-  if (best === FIT.none) give(misspelt(names, words, 2, all.length), () => FIT.slip);
+  if (best === FIT.none) give(misspelt(entries, words, 2), () => FIT.slips);
   return fits;
 }
 
@@ -96,31 +111,35 @@ const inflected = (word: string): string =>
 
 /**
  * Shortest words in which one slip is looked for, and two: in shorter ones everything is near to everything, unless other words
- * stand beside them and nothing else was found.
+ * stand beside them and no name was found.
  */
-const SHORTEST = { beside: 3, one: 4, two: 6 };
+const SHORTEST = { alone: { one: 4, two: 6 }, beside: { one: 3, two: 5 } };
 
 /** Entries whose names have all the words, one of them at least with a slip in it. */
-function misspelt(names: WordIndex, words: readonly string[], slips: 1 | 2, size: number): Ids {
+function misspelt({ all, names, texts }: Entries, words: readonly string[], slips: 1 | 2): Ids {
+  const shortest = slips === 2 && words.length > 1 ? SHORTEST.beside : SHORTEST.alone;
   let slipped = false;
   const sets = words.map((word, n) => {
     const isTyping = n === words.length - 1;
-    const shortest = slips === 2 && words.length > 1 ? SHORTEST.beside : SHORTEST.one;
-    const ids = noIds(size);
+    const isWord = slips === 2 && texts.holders.has(word); // and stands for itself
+    const ids = noIds(all.length);
     for (const [name, holders] of names.holders) {
       const fits = name.startsWith(word);
-      if (!fits && (word.length < shortest || !isSlip(word, name, slips, isTyping))) continue;
+      if (!fits) {
+        if (isWord || word.length < shortest.one) continue;
+        const most = slips === 2 && word.length >= shortest.two && word[0] === name[0] ? 2 : 1;
+        if (!isSlip(word, name, most, isTyping)) continue;
+      }
       slipped ||= !fits;
       addIds(ids, holders);
     }
     return ids;
   });
-  return slipped ? common(sets) : noIds(size);
+  return slipped ? common(sets) : noIds(all.length);
 }
 
 /** Whether a word is a name's word with slips in it, or the beginning of one while it is still being typed. */
-function isSlip(word: string, name: string, slips: 1 | 2, isTyping: boolean): boolean {
-  const most = slips === 2 && word.length >= SHORTEST.two && word[0] === name[0] ? 2 : 1;
+function isSlip(word: string, name: string, most: 1 | 2, isTyping: boolean): boolean {
   if (isNear(name, word, most)) return true;
   if (!isTyping) return false;
   for (let length = word.length; length <= word.length + most && length < name.length; length += 1)
@@ -132,21 +151,20 @@ function isSlip(word: string, name: string, slips: 1 | 2, isTyping: boolean): bo
 
 /** The entries found, by kind: the best kind first, and in it the best fit, the shortest name. */
 function group(entries: Entries, fits: Uint8Array, most: number, only?: KindId | ""): SearchGroup[] {
-  const found = new Map<KindId, { count: number; rows: CorpusEntry[][] }>();
+  const found = new Map<KindId, { count: number; best: number; rows: CorpusEntry[][] }>();
   for (const entry of byLength(entries)) {
     const fit = fits[entry.id]!;
     if (fit === FIT.none || (only && entry.kind !== only)) continue;
-    const kind = found.get(entry.kind) ?? { count: 0, rows: TIERS.map(() => []) };
+    const kind = found.get(entry.kind) ?? { count: 0, best: fit, rows: TIERS.map(() => []) };
     if (!kind.count) found.set(entry.kind, kind);
     kind.count += 1;
-    const rows = kind.rows[fit]!;
+    kind.best = Math.min(kind.best, fit);
+    // Of two names that begin as the query does, the shorter is nearer, whether or not a word ends there.
+    const rows = kind.rows[fit === FIT.beginning ? FIT.words : fit]!;
     if (rows.length < most) rows.push(entry);
   }
-  const bestOf = (rows: CorpusEntry[][]) => rows.findIndex((alike) => alike.length > 0);
   return [...found]
-    .sort(
-      ([a, { rows: first }], [b, { rows: second }]) => bestOf(first) - bestOf(second) || KIND[a].order - KIND[b].order,
-    )
+    .sort(([a, first], [b, second]) => first.best - second.best || KIND[a].order - KIND[b].order)
     .map(([kind, { count, rows }]) => {
       const kept = rows.flat().slice(0, most);
       const tierOf = (entry: CorpusEntry) => TIERS[fits[entry.id]!]!;

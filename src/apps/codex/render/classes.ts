@@ -2,13 +2,13 @@
 
 import { record as fieldsOf } from "../../../core/board/read";
 import { el, h } from "../../../core/elements";
+import { capital } from "../../../core/words";
+import { fact, facts, feature, NONE, section, subLine } from "../../../reading/blocks";
+import { listOf, namedOf, numberOf, textOf, textsOf } from "../../../reading/fields";
+import { entryBlock, type RenderContext, refLink, richText, scrolling } from "../../../reading/prose";
 import type { CorpusRecord, EntryView } from "../corpus";
-import { listOf, numberOf, textOf, textsOf } from "../fields";
-import { abilityWords, capital, countedWords, skillWords } from "../shorthand";
+import { abilityWords, countedWords, skillWords } from "../shorthand";
 import { ABILITY } from "../vocabulary";
-import { fact, facts, feature, NONE, section, subLine } from "./blocks";
-import { entryBlock, type RenderContext, refLink, richText, scrolling } from "./prose";
-import { namedOf } from "./words";
 
 const LEVELS = Array.from({ length: 20 }, (_, at) => at + 1);
 const SLOT_LEVELS = ["1st", "2nd", "3rd", "4th", "5th", "6th", "7th", "8th", "9th"];

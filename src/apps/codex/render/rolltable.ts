@@ -1,8 +1,8 @@
 // A table to roll on.
 import { button, h } from "../../../core/elements";
+import { listOf, textOf } from "../../../reading/fields";
+import { type RenderContext, table } from "../../../reading/prose";
 import type { CorpusRecord, EntryView } from "../corpus";
-import { listOf, textOf } from "../fields";
-import { type RenderContext, table } from "./prose";
 
 /** The rolls that a row answers to, from its first cell: "7", "02–08", "97–00"; null for any other. */
 export function rangeOf(cell: string): readonly [from: number, to: number] | null {

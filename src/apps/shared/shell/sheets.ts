@@ -122,6 +122,11 @@ export function closeTopSheet(): boolean {
   return top !== undefined;
 }
 
+/** Closes every sheet, for news that belongs on the page. */
+export function closeAllSheets(): void {
+  for (const { close } of [...stack].reverse()) close();
+}
+
 /** How many sheets are open. */
 export function sheetsOpen(): number {
   return stack.length;

@@ -1,5 +1,5 @@
 // What the DM's table does to this phone's character.
-import { condId } from "../../../core/board/minis";
+import { condId } from "../../../core/board/read";
 import type { ItemGrant, MessageHandler } from "../../../core/bus/types";
 import { loadLate } from "../../../core/late";
 import { board, bus, char, listCharactersStrict, playerMode } from "../app";

@@ -1,30 +1,16 @@
-// The chips under the header: what the character is under, and the rules of it.
+// The chips under the header: what the character is under.
 
-import { downOf } from "../../../combat/rules";
-import { condId } from "../../../core/board/minis";
+import { downOf } from "../../../combat/down";
+import { condId } from "../../../core/board/read";
 import type { ConditionEntry } from "../../../core/board/types";
-import { conditionHelp } from "../../../core/conditions";
-import { $, button, el, hint } from "../../../core/elements";
+import { $, button, el } from "../../../core/elements";
 import { selfConditions } from "../../rolls/modes";
 import { char } from "../app";
+import { open } from "../boot/later";
 import { edit } from "../edit";
-import { sheet, toast } from "../sheets";
-import { exhaustionEffect, levelOf } from "./exhaustion";
+import { toast } from "../sheets";
+import { levelOf } from "./exhaustion";
 import { ownToken } from "./seat";
-
-// ---------------------------------------------------------------- a condition's rules
-
-/** Opens a condition's rules under the chip's label; `c` adds the rounds, the ending save and the DM's note. */
-export function openCondition(label: string, id: string, c?: ConditionEntry): void {
-  sheet(label, (body) => {
-    const rules =
-      id === "exhaustion" ? exhaustionEffect(levelOf(char?.exhaustion), char?.edition ?? "classic") : conditionHelp(id);
-    if (rules) body.append(el("p", "reading", rules));
-    if (c?.rounds) body.append(hint(`Rounds left: ${c.rounds}`));
-    if (c?.save) body.append(hint(`Ends with a ${c.save.abil} save (DC ${c.save.dc})`));
-    if (c?.note) body.append(hint(`The DM’s note: ${c.note}`));
-  });
-}
 
 // ---------------------------------------------------------------- chips
 
@@ -37,7 +23,7 @@ function conditionLabel(id: string, { rounds, save }: Partial<ConditionEntry>): 
 }
 
 function chip(label: string, rule: string, cls = "", c?: ConditionEntry): HTMLElement {
-  const made = button(label, () => openCondition(label, rule, c), `cond-chip ${cls}`.trim());
+  const made = button(label, () => open((s) => s.openCondition(label, rule, c)), `cond-chip ${cls}`.trim());
   if (c?.note) made.title = c.note;
   return made;
 }

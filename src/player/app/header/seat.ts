@@ -1,5 +1,5 @@
 // Where the open character is on the board and in the fight.
-import { isCharacterRow } from "../../../combat/rules";
+import { isCharacterRow } from "../../../combat/seat";
 import { ownerTag } from "../../../core/board/read";
 import type { BoardCombat, CombatRow, Mini } from "../../../core/board/types";
 import { board, char } from "../app";

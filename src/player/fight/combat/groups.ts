@@ -1,16 +1,17 @@
 // The Fight tab's groups: what can be done, by the part of the turn that it takes.
 import { costText, feetLeft, type OptionRow, optDetail, WAITING } from "../../../combat/rules";
 import { button, card, el, h, hint } from "../../../core/elements";
+import { keepDrawn } from "../../../core/repaint";
 import { speedNote } from "../../../rules/load";
 import { char } from "../../app/app";
 import { moveUndoable, sendMove, sendUndoMove, undoChoice } from "../act";
-import { canSneak, sneakSwitch } from "../actroll";
+import { canSneak, sneakSwitch, sneakUsed } from "../actroll";
 import { startMove } from "../aim";
 import { choose } from "./choose";
 import { busySlots, dashChoice, type FightNow, moveRefusal, readiedRow, shownRows } from "./rows";
 
 /** Everything listed now, in its groups. */
-export interface Groups {
+interface Groups {
   weapons: OptionRow[];
   spells: OptionRow[]; // those of an action first
   bonus: OptionRow[]; // bonus actions that are no spells
@@ -25,7 +26,7 @@ const isSpell = ({ opt }: OptionRow) => opt.id.startsWith("s:");
 const isWeapon = ({ opt }: OptionRow) => opt.id.startsWith("w:");
 
 /** Sorts what can be done now. */
-export function groupsOf(now: FightNow): Groups {
+function groupsOf(now: FightNow): Groups {
   const [actions, bonus, moves] = (["action", "bonus", "move"] as const).map((group) => shownRows(now, group));
   const readied = readiedRow(now);
   const isMoving = busySlots().has("move");
@@ -82,8 +83,26 @@ function group(slot: string, title: string, ...content: HTMLElement[]): HTMLElem
 
 // ---------------------------------------------------------------- groups
 
+let kept = new Map<string, ReturnType<typeof keepDrawn<HTMLElement>>>();
+
+/** Has every group drawn afresh. */
+export function forgetGroups(): void {
+  kept = new Map();
+}
+
+/** A group as it was last drawn, while nothing that it shows has changed: every message of the table asks. */
+function keep(name: string, shows: unknown, { options, sheet }: FightNow, draw: () => HTMLElement): HTMLElement {
+  const own = kept.get(name) ?? keepDrawn<HTMLElement>();
+  kept.set(name, own);
+  return own([JSON.stringify(shows), options, sheet], draw);
+}
+
+/** What a row shows of an option whose words stand. */
+const shown = (rows: readonly OptionRow[]) =>
+  rows.map(({ opt, reason, warn, cost }) => [opt.id, opt.name, reason, warn, cost]);
+
 /** What can be done on others' turns. */
-export function reactionGroup({ reactions }: Groups): HTMLElement {
+function reactionGroup({ reactions }: Groups): HTMLElement {
   const rows = reactions.length ? reactions.map(optRow) : [hint("No reaction you can use.")];
   return group("reaction", "Reaction", hint("Only a reaction can be used until your turn."), ...rows);
 }
@@ -138,14 +157,20 @@ function moreActions({ others, reactions }: Groups): HTMLElement {
   return fold;
 }
 
-/** What can be done on the character's own turn. */
-export function turnGroups(now: FightNow, groups: Groups): HTMLElement[] {
-  const { spells, bonus } = groups;
+/** What can be done now. */
+export function groupsFor(now: FightNow): HTMLElement[] {
+  const groups = groupsOf(now);
+  const { weapons, spells, bonus, moves, others, reactions, move, undo } = groups;
+  if (!now.mine) return [keep("reactions", shown(reactions), now, () => reactionGroup(groups))];
   return [
-    attackGroup(now, groups),
-    ...(spells.length ? [group("cast", "Cast a spell", ...spells.map(optRow))] : []),
-    ...(bonus.length ? [group("bonus", "Bonus action", ...bonus.map(optRow))] : []),
-    moveGroup(now, groups),
-    moreActions(groups),
+    keep("attack", [shown(weapons), sneakUsed()], now, () => attackGroup(now, groups)),
+    ...(spells.length
+      ? [keep("cast", shown(spells), now, () => group("cast", "Cast a spell", ...spells.map(optRow)))]
+      : []),
+    ...(bonus.length
+      ? [keep("bonus", shown(bonus), now, () => group("bonus", "Bonus action", ...bonus.map(optRow)))]
+      : []),
+    keep("move", [shown(moves), move, undo, feetLeft(now.turn)], now, () => moveGroup(now, groups)),
+    keep("more", [shown(others), shown(reactions)], now, () => moreActions(groups)),
   ];
 }

@@ -5,7 +5,6 @@ import type { Option } from "../../../combat/options";
 import {
   creatureFor,
   feetLeft,
-  myTurn,
   NOT_YOUR_TURN,
   type OptionRow,
   rowsFor,
@@ -14,6 +13,7 @@ import {
   turnFor,
   WAITING,
 } from "../../../combat/rules";
+import { myTurn } from "../../../combat/seat";
 import { type CreatureState, canUse, newTurn } from "../../../combat/turn";
 import type { Mini, Turn } from "../../../core/board/types";
 import type { Sheet } from "../../../rules/types";

@@ -43,6 +43,14 @@ test("the facts of a row say what its numbers come from", () => {
     "STR +3 · slashing · range 20/60 ft · thrown · finesse · simple · dueling +2 damage in melee, not when thrown · 2 attacks per Attack action",
   );
   expect(facts(arm("Club", "1d4", "", { abil: "dex" }))).toMatch(/^DEX \+2 \(set\) · slashing · dueling \+2 damage/);
+  const orc = {
+    ...s,
+    features: [{ name: "Savage Attacks", src: "Half-Orc", text: "", level: 1, kind: "race" as const }],
+  };
+  const axe = arm("Greataxe", "1d12", "Heavy Two-Handed");
+  expect(weaponFacts(orc, axe, { ...computeAttack(orc, axe), rage: 2 })).toEqual(
+    expect.arrayContaining(["+2 damage while raging", "+1d12 on a critical hit"]),
+  );
   const weak = sheet({ base: scores(6, 6, 10, 10, 10, 10) });
   expect(weaponFacts(weak, longsword, computeAttack(weak, longsword)).join(" · ")).toBe("STR −2 · slashing · martial");
 });

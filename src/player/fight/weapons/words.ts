@@ -3,8 +3,7 @@
 import { fmtMod } from "../../../catalogue/data";
 import type { WeaponRow } from "../../../character/types";
 import type { AttackNumbers } from "../../../combat/attack";
-import { attacksPerAction } from "../../../combat/options";
-import { diceText } from "../../../combat/rules";
+import { attacksPerAction, diceText } from "../../../combat/options";
 import { computeAttack } from "../../../rules/attack";
 import { styleSourceLabel } from "../../../rules/tables";
 import type { Sheet, StyleEntry } from "../../../rules/types";
@@ -21,9 +20,18 @@ export function weaponFacts(s: Sheet, w: WeaponRow, n: AttackNumbers): string[] 
     n.finesse && "finesse",
     n.monkDie && `martial arts ${n.monkDie}`,
     w.cat,
+    n.rage > 0 && `+${n.rage} damage while raging`,
+    savageDie(s, w, n),
     ...n.styles.map(({ text }) => text),
     attacks > 1 && `${attacks} attacks per Attack action`,
   ].filter((fact): fact is string => Boolean(fact));
+}
+
+/** What Savage Attacks adds to a melee weapon's critical hit: one of its dice. */
+function savageDie({ features }: Sheet, w: WeaponRow, { dmgExpr }: AttackNumbers): string | null {
+  const [die] = /d\d+/.exec(dmgExpr ?? "") ?? [];
+  const isSavage = features.some(({ kind, name }) => kind === "race" && name === "Savage Attacks");
+  return die && isSavage && !w.ranged && !w.unarmed ? `+1${die} on a critical hit` : null;
 }
 
 // ---------------------------------------------------------------- damage

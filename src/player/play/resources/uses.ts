@@ -2,7 +2,7 @@
 
 import type { CharacterRecord } from "../../../character/types";
 import { wholeNumber } from "../../../character/values";
-import { downOf } from "../../../combat/rules";
+import { downOf } from "../../../combat/down";
 import { own } from "../../../rules/tables";
 import type { ResourceEntry, Sheet } from "../../../rules/types";
 import { char } from "../../app/app";

@@ -1,40 +1,21 @@
-// A creature's stat block.
+// A creature's stat block to read, with its names and dice live.
 
-import { ABILS } from "../../../catalogue/data/abilities";
-import { crText } from "../../../catalogue/data/words";
-import { record as fieldsOf } from "../../../core/board/read";
-import { el, h } from "../../../core/elements";
-import type { CorpusRecord } from "../corpus";
-import { listOf, numberOf, textOf, textsOf } from "../fields";
-import { capital } from "../shorthand";
+import { crText } from "../catalogue/data/words";
+import { record as fieldsOf } from "../core/board/read";
+import { el, h } from "../core/elements";
+import { capital } from "../core/words";
 import { fact, facts, NONE, section, subLine } from "./blocks";
+import { scoreTiles, signed } from "./creature";
+import { type Fields, listOf, namedOf, numberOf, textOf, textsOf } from "./fields";
 import { entryBlock, inline, nameList, type RenderContext, richText } from "./prose";
-import { type Fields, namedOf } from "./words";
-
-/** A signed number as it is printed. */
-const signed = (n: number) => `${n < 0 ? "−" : "+"}${Math.abs(n)}`;
-
-function scoreTile(code: string, score: number | null): HTMLElement {
-  const label = code.toUpperCase();
-  const bonus = score === null ? null : Math.floor((score - 10) / 2);
-  const says =
-    bonus === null
-      ? `${label} unknown`
-      : `${label} ${score}, modifier ${bonus < 0 ? "minus" : "plus"} ${Math.abs(bonus)}`;
-  return h("div", { class: "tile", role: "img", "aria-label": says }, [
-    el("span", "lab", label),
-    el("b", "fig", score ?? NONE),
-    bonus !== null && el("small", "num", signed(bonus)),
-  ]);
-}
 
 /** "size type, alignment", as much of it as there is. */
-function creatureLine(monster: CorpusRecord): string {
+function creatureLine(monster: Fields): string {
   const what = [textOf(monster.size), textOf(monster.type)].filter(Boolean).join(" ");
   return [what, textOf(monster.alignment)].filter(Boolean).join(", ");
 }
 
-function challenge(monster: CorpusRecord): string {
+function challenge(monster: Fields): string {
   const cr = numberOf(monster.cr);
   const initiative = numberOf(monster.init_bonus);
   if (cr === null) return NONE;
@@ -65,7 +46,7 @@ const GROUPS = [
   { title: "Legendary Actions", prefix: /^legendary\s*:\s*(?=\S)/i },
 ] as const;
 
-function actions(host: HTMLElement, monster: CorpusRecord, spells: readonly Fields[], ctx: RenderContext): void {
+function actions(host: HTMLElement, monster: Fields, spells: readonly Fields[], ctx: RenderContext): void {
   const attacks = namedOf(monster.attacks);
   if (!listOf(monster.attacks).length && textOf(monster.actions)) {
     const made = section(host, "Actions");
@@ -92,7 +73,7 @@ function actions(host: HTMLElement, monster: CorpusRecord, spells: readonly Fiel
 }
 
 /** What a creature calls its own, such as a Horn or a Web, is not the item or spell of that name: nothing links there. */
-function keepOwnNames(monster: CorpusRecord, { idOf, seen }: RenderContext): void {
+function keepOwnNames(monster: Fields, { idOf, seen }: RenderContext): void {
   for (const { name } of [...namedOf(monster.traits_list), ...namedOf(monster.attacks)]) {
     const bare = name.replace(/^[^:]*:\s*/, "").replace(/ ?\([^()]*\)$/, "");
     for (const kind of ["item", "spell", "feature"] as const) seen.add(idOf(kind, bare));
@@ -100,7 +81,7 @@ function keepOwnNames(monster: CorpusRecord, { idOf, seen }: RenderContext): voi
 }
 
 /** Typesets a creature. */
-export function statBlock(host: HTMLElement, monster: CorpusRecord, ctx: RenderContext): void {
+export function statBlock(host: HTMLElement, monster: Fields, ctx: RenderContext): void {
   keepOwnNames(monster, ctx);
   subLine(host, creatureLine(monster));
   facts(
@@ -109,8 +90,7 @@ export function statBlock(host: HTMLElement, monster: CorpusRecord, ctx: RenderC
     fact("Hit Points", textOf(monster.hp_text) || textOf(monster.hp) || NONE, ctx),
     fact("Speed", textOf(monster.speed) || NONE),
   );
-  const tiles = ABILS.map((code) => scoreTile(code, numberOf(monster[code])));
-  host.append(h("div", { class: "scores", role: "group", "aria-label": "Ability scores" }, tiles));
+  host.append(scoreTiles(monster, "score"));
   facts(
     host,
     fact("Saving Throws", textOf(monster.saves), ctx),

@@ -1,5 +1,5 @@
 // Fields of a record, read whatever they hold: the wrong kind of value counts as none.
-import { isNumber, record } from "../../core/board/read";
+import { isNumber, record } from "../core/board/read";
 
 /** A text, or a number as text; else empty. */
 export function textOf(value: unknown): string {
@@ -22,6 +22,16 @@ export function textsOf(value: unknown): string[] {
 }
 
 /** The records of a list; anything else in it reads as an empty record. */
-export function recordsOf(value: unknown): Readonly<Record<string, unknown>>[] {
+export function recordsOf(value: unknown): Fields[] {
   return listOf(value).map(record);
+}
+
+/** A record that may hold anything. */
+export type Fields = Readonly<Record<string, unknown>>;
+
+/** A list's records that have a name. */
+export function namedOf(value: unknown): (Fields & { name: string })[] {
+  return recordsOf(value)
+    .map((one) => ({ ...one, name: textOf(one.name) }))
+    .filter(({ name }) => name);
 }

@@ -1,9 +1,8 @@
 // The pieces that every record's page is made of.
-import { el, h } from "../../../core/elements";
-import type { KindId } from "../corpus";
-import { textOf } from "../fields";
+import { el, h } from "../core/elements";
+import { type Fields, textOf } from "./fields";
+import type { KindId } from "./links";
 import { inline, nameList, type RenderContext, richText, untag } from "./prose";
-import type { Fields } from "./words";
 
 /** Stands where a fact that always shows has no value. */
 export const NONE = "—";

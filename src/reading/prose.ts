@@ -1,14 +1,14 @@
 // Running text: paragraphs with bold heads, tables drawn with bars, and in all of it names that lead on and dice to throw.
 // A record from a stranger may hold megabytes of anything, so no pattern here goes back over what it has read.
-import { button, el, h } from "../../../core/elements";
-import type { KindId } from "../corpus";
-import type { CodexRoll } from "../dice";
-import { diceSplit, type Linker, linkify } from "../links";
+
+import { button, el, h } from "../core/elements";
+import type { KindId } from "./links";
+import { diceSplit, type Linker, linkify } from "./links";
 
 export interface RenderContext {
   linker: Linker | null; // null until the corpus is ready: then nothing links
   open: (id: number) => void; // opens another entry
-  roll: (expr: string, label: string) => Pick<CodexRoll, "total"> | null; // null when it cannot be rolled
+  roll: (expr: string, label: string) => { total: number } | null; // null when it cannot be rolled
   idOf: (kind: KindId, name: string) => number; // -1 for none
   seen: Set<number>; // entries linked so far
   self: number; // the entry itself

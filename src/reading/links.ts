@@ -1,7 +1,24 @@
 // Names and dice inside a record's text. Both readers cut the text into pieces that make up the whole again. A text may come
 // from a stranger and be as long as a link can carry: no pattern here ever looks at a stretch twice.
-import type { KindId } from "./corpus";
-import type { RenderContext } from "./render";
+import type { RenderContext } from "./prose";
+
+/** What there is to look up, in the order shown. */
+export type KindId =
+  | "spell"
+  | "monster"
+  | "item"
+  | "condition"
+  | "rule"
+  | "action"
+  | "class"
+  | "subclass"
+  | "feature"
+  | "species"
+  | "background"
+  | "feat"
+  | "option"
+  | "disease"
+  | "table";
 
 /** A name that texts can link to: the words, the entry, its kind, when a mention counts, and the entry's group or "". */
 export type LinkDictRow = [phrase: string, id: number, kind: KindId, rule: string, group: string];

@@ -1,0 +1,26 @@
+// What the marks on a token add to its numbers.
+import type { Mini } from "../../core/board/types";
+
+/** Armour class that a mark adds. */
+const MARK_AC = new Map([
+  ["shield of faith", 2],
+  ["haste", 2],
+  ["shimmering shield", 2], // a monster's legendary action lays it
+  ["shield", 5], // the reaction
+]);
+
+/** Marks that add a d4 to attacks and saves, or take one away. */
+const MARK_DIE = new Map<string, { sign: 1 | -1; name: "Bless" | "Bane" }>([
+  ["bless", { sign: 1, name: "Bless" }],
+  ["bane", { sign: -1, name: "Bane" }],
+]);
+
+/** What a token's marks add to its armour class. */
+export function acBonus(m: Pick<Mini, "marks"> | null | undefined): number {
+  return (m?.marks ?? []).reduce((sum, mark) => sum + (MARK_AC.get(mark.toLowerCase()) ?? 0), 0);
+}
+
+/** The d4s that a token's marks add to its attacks and saves, or take away, in the order of the marks. */
+export function markDice(m: Pick<Mini, "marks"> | null | undefined): { sign: 1 | -1; name: "Bless" | "Bane" }[] {
+  return (m?.marks ?? []).flatMap((mark) => MARK_DIE.get(mark.toLowerCase()) ?? []);
+}

@@ -1,0 +1,14 @@
+// The conditions that a creature on the board has, and what groups of them mean.
+
+import type { ConditionEntry, ConditionId, Mini } from "../core/board/types";
+
+/** Conditions that take a creature's actions and reactions. */
+export const INCAP: readonly ConditionId[] = ["incapacitated", "stunned", "paralyzed", "unconscious", "petrified"];
+/** Conditions that hold a creature in place. */
+export const SPEED_ZERO: readonly ConditionId[] = ["grappled", "restrained"];
+
+/** A creature's conditions as entries. Another window may write a bare id. */
+export function conditionsOf(m: Pick<Mini, "conds"> | null | undefined): ConditionEntry[] {
+  const list: readonly (ConditionEntry | ConditionId)[] = m?.conds ?? [];
+  return list.map((entry) => (typeof entry === "string" ? { id: entry, rounds: null, save: null } : entry));
+}

@@ -1,0 +1,167 @@
+import type { Page } from "@playwright/test";
+import type { CharacterRecord } from "../src/character/types";
+import { defaultState } from "../src/core/board/empty";
+import type { BoardCombat, Mini } from "../src/core/board/types";
+import type { ActResult, MessageOf } from "../src/core/bus/types";
+import type { TableProbe } from "../src/player/table/mount";
+import { expect, type Open, test } from "./page";
+import { APP, type Dm, heroOf, openCharacter, playAtTable, sitAsDm } from "./phones";
+import type { Table } from "./table";
+import { fingersOn } from "./touch";
+
+declare const __jwp: { table: TableProbe };
+
+const token = (id: string, gx: number, gy: number, more: Partial<Mini> = {}): Mini => {
+  return { id, name: id, cells: 1, color: "#d9857b", gx, gy, nameShown: true, ...more };
+};
+
+let revisions = 0; // the table outlives a flow, and takes no older fight
+
+/** The fight at the turn of whoever stands at that place in the order: the character, then a goblin. */
+function fightOf(charId: string, turnIdx = 0): BoardCombat {
+  const miniId = `pc:${charId}`;
+  const used = { action: 1, bonus: 1, extra: 0, attacks: 0, perAction: 1, interact: 1, slotSpell: false, laMax: 0 };
+  const turn = { miniId, ...used, move: { speed: 30, used: 0, dash: 0 }, flags: {} };
+  const order = [
+    { miniId, name: "Mirel", init: 15 },
+    { miniId: "Goblin", name: "Goblin", init: 9 },
+  ];
+  return { active: true, round: 1, turnIdx, order, rev: ++revisions, ...(turnIdx === 0 && { turn }) };
+}
+
+/** A wizard's phone at the table in a fight, with two goblins before her. */
+async function fight(open: Open, table: Table, dm: Dm, more: Partial<CharacterRecord> = {}) {
+  const spells = { cantrips: ["Fire Bolt"], known: [], prepared: ["Magic Missile", "Shield"] };
+  const mirel = heroOf("Mirel", [["Wizard", 5]], { spells, ...more } as Partial<CharacterRecord>);
+  const phone = await playAtTable(open, table, mirel, { at: APP, expects: [/403|server refused/] });
+  const { page, id } = phone;
+  await page.waitForFunction(() => document.querySelector(".inbox")); // all that a table needs listens
+  const minis = [
+    token(`pc:${id}`, 20.5, 12.5, { name: "Mirel", owner: id }),
+    token("Goblin", 21.5, 10.5),
+    token("Worg", 23.5, 12.5),
+  ];
+  const begin = (turnIdx = 0) =>
+    dm.say({ t: "state:full", s: { ...defaultState(), minis, combat: fightOf(id, turnIdx) } });
+  const answer = (
+    msg: Omit<MessageOf<"act:res">, "t" | "charId" | "kind" | "results"> & Partial<MessageOf<"act:res">>,
+  ) => dm.say({ t: "act:res", charId: id, kind: "attack", results: [], ...msg });
+  return { ...phone, begin, answer, pane: page.locator("#pane-combat") };
+}
+
+const slots = async (page: Page) => (await openCharacter(page))!.slots;
+
+test("missiles of a higher slot fly at two creatures, and the slot is spent once", async ({ open, table, request }) => {
+  const dm = await sitAsDm(request, table);
+  const { page, heard, begin, answer, pane } = await fight(open, table, dm);
+  await expect(page.getByRole("tab", { name: "Fight" })).toBeHidden();
+  await begin();
+  await expect(page.locator("#turnBar")).toContainText("YOUR TURN · Action ● Bonus ● Move 30 ft");
+  await pane.getByRole("button", { name: /^Magic Missile/ }).tap(); // the tab has opened by itself
+  await page.getByRole("button", { name: /^Cast at level 3/ }).tap();
+  const bar = page.locator("#tvPlaceBar");
+  await expect(bar).toContainText("Tap a target on the board.");
+  const fingers = await fingersOn(page);
+  for (const [gx, gy] of [
+    [21.5, 10.5],
+    [23.5, 12.5],
+  ] as const) {
+    const at = await page.evaluate(
+      ([gx, gy]) => {
+        const { left = 0, top = 0 } = document.querySelector("#tableView canvas")?.getBoundingClientRect() ?? {};
+        const { ox, oy, cell } = __jwp.table.geo();
+        return { x: left + ox + gx * cell, y: top + oy + gy * cell };
+      },
+      [gx, gy] as const,
+    );
+    await fingers.tap(at);
+  }
+  await expect(bar).toContainText("Targets 2/5: Goblin, Worg");
+  await bar.getByRole("button", { name: "Confirm" }).tap();
+  await expect.poll(() => heard("act:req").length).toBe(1);
+  const sent = heard("act:req")[0] as MessageOf<"act:req">;
+  expect(sent).toMatchObject({ optId: "s:magic-missile", targets: ["Goblin", "Worg"], upcast: 3, roll: { atk: [] } });
+  expect(sent.roll?.dmg.map(({ faces }) => faces.length)).toEqual([3, 2]);
+  await expect(pane.getByRole("button", { name: /^Fire Bolt/ })).toContainText("waiting for the DM");
+
+  const results: ActResult[] = ["Goblin", "Worg"].map((target) => ({ target, hit: true, crit: false }));
+  expect(await slots(page)).toEqual([0, 0, 0, 0, 0, 0, 0, 0, 0]);
+  for (let i = 0; i < 2; i++) await answer({ id: sent.id, state: "resolved", results });
+  const line = pane.getByRole("status").getByRole("listitem");
+  await expect(line).toContainText(
+    /Magic Missile - Goblin: Hit! — \d+ force; Worg: Hit! — \d+ force - damage sent to the DM/,
+  );
+  await answer({ id: sent.id, state: "applied", results });
+  await expect(line).toContainText(" - the DM applied it");
+  expect(await slots(page)).toEqual([0, 0, 1, 0, 0, 0, 0, 0, 0]);
+  expect(heard("act:req")).toHaveLength(1);
+});
+
+test("a request goes out until the DM answers, and again when the DM is back", async ({ open, table, request }) => {
+  test.setTimeout(90_000);
+  const dm = await sitAsDm(request, table);
+  const { page, heard, begin, pane } = await fight(open, table, dm);
+  await begin();
+  await pane.getByText(/^More actions/).tap();
+  await pane.getByRole("button", { name: /^Dash/ }).tap();
+  const at = Date.now();
+  const line = pane.getByRole("status").getByRole("listitem");
+  await expect(line).toContainText("Dash - sent to the DM");
+  await expect(line).toContainText("Dash - waiting for the DM");
+  expect(Date.now() - at).toBeGreaterThan(2500);
+  await expect(line).toContainText("Dash - the DM screen hasn't answered", { timeout: 30_000 });
+  const sent = heard("act:req");
+  expect([sent.length, new Set(sent.map((msg) => (msg as MessageOf<"act:req">).id)).size]).toEqual([4, 1]);
+  expect(new Set(sent.map(({ _mid }) => _mid)).size).toBe(4);
+  await expect(line.getByRole("button")).toHaveText(["Try again", "Cancel"]);
+  await dm.say({ t: "hello", role: "dm" });
+  await expect.poll(() => heard("act:req").length).toBe(5);
+
+  // It outlives the page, and is over once the DM says so.
+  await page.reload();
+  await expect.poll(() => heard("act:req").length, { timeout: 20_000 }).toBe(6);
+  expect(heard("act:req").at(-1)).toMatchObject({ id: (sent[0] as MessageOf<"act:req">).id });
+  await page.getByRole("tab", { name: "Fight" }).tap();
+  await line.getByRole("button", { name: "Cancel" }).tap();
+  await expect(line).toContainText("Dash - cancelling…");
+  await expect(line).toContainText("Dash - cancelled");
+  expect(heard("act:cancel")).toHaveLength(1);
+});
+
+test("damage that was put off is counted, kept and taken", async ({ open, table, request }) => {
+  const dm = await sitAsDm(request, table);
+  const { page, heard, begin, id } = await fight(open, table, dm);
+  await begin(1);
+  const hit = (n: number) =>
+    dm.say({
+      t: "hit:note",
+      id: `hit:${n}`,
+      charId: id,
+      kind: "hit",
+      n,
+      type: "slashing",
+      from: "Goblin",
+      src: "Scimitar",
+    });
+  const card = page.getByRole("dialog", { name: /^You were hit/ });
+  const hp = await page.locator("#hdrHP").textContent();
+  for (const n of [8, 5]) {
+    await hit(n);
+    await expect(card).toContainText(`You were hit: ${n} slashing damageGoblin - Scimitar`);
+    await card.getByRole("button", { name: "Not now" }).tap();
+    await expect(card).toBeHidden();
+  }
+  const chip = page.getByRole("button", { name: "Damage to take: 13 - open" });
+  await expect(chip).toHaveText("Damage to take: 13");
+  await expect(page.locator("#hdrHP")).toHaveText(hp!);
+
+  await page.reload();
+  await chip.tap();
+  await card.getByRole("button", { name: "Take 8 damage" }).tap();
+  await expect(page.locator("#toast")).toHaveText("You took 8 damage");
+  const took = () => heard("hit:ack").flatMap((msg) => ("took" in msg && msg.id === "hit:8" ? [msg.took] : []));
+  await expect.poll(took).toEqual([0, 8]);
+  await hit(8); // its answer got lost
+  await expect.poll(took).toEqual([0, 8, 8]);
+  await expect(card).toContainText("5 slashing");
+});
