@@ -172,15 +172,18 @@ test("the DM lays out a board: tokens, fog, ground, an area and a light, each wi
   const board = () => table.board;
   const before = (await dm.minis()).length;
   await dm.place("Wolf", [
-    [5, 5],
-    [8, 5],
+    [5.5, 5.5],
+    [8.5, 5.5],
   ]);
   const wolf = () => board().minis.findLast(({ name }) => name.startsWith("Wolf 2"));
   await expect.poll(wolf).toMatchObject({ gx: 8.5, gy: 5.5, hp: 11 });
   await dm.drag([8.5, 5.5], [12.5, 9.5]);
   await expect.poll(wolf).toMatchObject({ gx: 12.5, gy: 9.5 });
-  await page.getByRole("button", { name: "Undo", exact: true }).last().click();
-  await expect.poll(wolf).toMatchObject({ gx: 8.5, gy: 5.5 });
+  // A new table takes a few seconds until it is sure that nobody else has a board.
+  await expect(async () => {
+    await page.getByRole("button", { name: "Undo", exact: true }).click();
+    await expect.poll(wolf, { timeout: 500 }).toMatchObject({ gx: 8.5, gy: 5.5 });
+  }).toPass();
 
   // Its page: hidden from the players, hurt by hand.
   await dm.tap(8.5, 5.5);
