@@ -15,7 +15,7 @@ import {
 import { die } from "../core/chance";
 import { $, button, el, h } from "../core/elements";
 import { applyPrefs } from "../feel/prefs";
-import { mountBoard, take } from "./board";
+import { type BoardView, mountBoard, take } from "./board";
 import { createDesk } from "./desk";
 import { mountFight, mountOrder, mountWaiting } from "./fight";
 import { mountGround } from "./ground";
@@ -30,6 +30,17 @@ import { windowName } from "./windowname";
 
 /** A table display that has not told its size yet counts as a full HD one. */
 const FULL_HD = { w: 1920, h: 1080 };
+
+/** A hold on the window for the console and for tests in a browser. */
+export interface CockpitHandle {
+  w: Cockpit;
+  board: BoardView;
+}
+
+declare global {
+  /** Set when the window has started. */
+  var __jwc: CockpitHandle | undefined;
+}
 
 applyPrefs();
 const bus = createBus("dm");
@@ -176,6 +187,7 @@ function start(): void {
   addEventListener("pagehide", desk.stop);
   addEventListener("pageshow", ({ persisted }) => persisted && location.reload());
   desk.start();
+  globalThis.__jwc = { w, board };
 }
 
 if (sessionOnline() && !sessionWritable()) refuse();

@@ -44,7 +44,7 @@ export interface BoardPainter {
 }
 
 /** How much of the board shows through the fog to the DM. */
-const FOG_FOR_DM = 0.62;
+const FOG_FOR_DM = 0.5;
 
 /** A painter for a canvas. `onDirty` asks for another frame: a picture has arrived. */
 export function createBoardPainter(

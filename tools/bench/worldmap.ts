@@ -32,12 +32,12 @@ async function upload({ w, h }: typeof SIZE): Promise<string> {
   return (await answer.json()).asset.path;
 }
 
-/** Whether the middle of the stage shows the map. Runs in the page. */
+/** Whether the stage shows more than its own dark. Runs in the page. */
 function isShown(): boolean {
   const canvas = document.querySelector<HTMLCanvasElement>(".wm-stage canvas");
   const ctx = document.createElement("canvas").getContext("2d")!;
-  if (canvas?.width) ctx.drawImage(canvas, -canvas.width / 2, -canvas.height / 2);
-  return (ctx.getImageData(0, 0, 1, 1).data[0] ?? 0) > 80;
+  if (canvas?.width) ctx.drawImage(canvas, 0, 0, 60, 60);
+  return ctx.getImageData(0, 0, 60, 60).data.some((value, i) => i % 4 === 0 && value > 80);
 }
 
 /** Pulls the map about, or zooms into it and out again, a step a frame. Runs in the page. */

@@ -83,6 +83,7 @@ function waiting(w: Cockpit, p: Prompt): HTMLElement[] {
   const all = controls(w, p);
   return p.waits.flatMap((charId) => {
     const name = nameOf(w, charId);
+    for (const one of all) one.ariaLabel = `${one.textContent}: ${name}`;
     if (typing === p.id) return [row(name, wordsOf(p)), typed(w, p)];
     return all.length === 1
       ? [row(name, wordsOf(p), all[0]!)]

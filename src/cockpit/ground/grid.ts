@@ -17,8 +17,10 @@ export function guessAcross({ name, w, h }: Pick<Asset, "name" | "w" | "h">): nu
   const [a, d] = [Number(across), Number(down)];
   const fits = !w || !h || Math.abs(a / d - w / h) < 0.1 * (w / h);
   if (a >= ACROSS_MIN && d >= ACROSS_MIN && fits) return a;
-  const side = SQUARE_PX.find((px) => w > 0 && w % px === 0 && h % px === 0 && w / px >= 10);
-  return side ? Math.min(ACROSS_MAX, w / side) : USUAL_ACROSS;
+  const fitting = SQUARE_PX.flatMap((px) => (w > 0 && w % px === 0 && h % px === 0 ? w / px : []));
+  const far = (squares: number) => Math.abs(squares - USUAL_ACROSS);
+  const likely = fitting.sort((one, other) => far(one) - far(other))[0] ?? USUAL_ACROSS;
+  return clamp(likely, ACROSS_MIN, ACROSS_MAX);
 }
 
 /** A map with this picture, its corner on the grid's origin. Terrain belongs to the picture that it was painted on. */

@@ -134,6 +134,8 @@ export function bookPage(w: Cockpit, view: TextsView): Drawn {
     },
   });
   find.value = view.find;
+  const add = button("New", () => open(addText(book, view.section ?? "quests")));
+  add.ariaLabel = "New text";
   return [
     h("div", { class: "ck-page" }, [
       h("header", null, [
@@ -149,7 +151,7 @@ export function bookPage(w: Cockpit, view: TextsView): Drawn {
         w.paint();
       }),
       find,
-      button("New", () => open(addText(book, view.section ?? "quests"))),
+      add,
     ]),
   ];
 }

@@ -1,0 +1,60 @@
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { assemble } from "../../tools/data/files";
+import { begin, calls, finish } from "./fight/begin";
+import { hear } from "./prompts";
+import { libraryOf } from "./table.fixture";
+import { another, creatureToken, moveTo, putDown } from "./tokens";
+import { callInitiative } from "./turns";
+import type { Prompt } from "./types";
+
+const { hero, beast, table } = libraryOf(assemble(join(import.meta.dirname, "../../content")));
+
+const report = (p: Prompt, total: number) => ({
+  ...{ t: "roll:report" as const, who: "", expr: "1d20", total, rolls: [total], kind: "initiative", note: "" },
+  ask: p.id,
+});
+
+test("initiative that players roll counts for one fight", () => {
+  const t = table([hero("Ina", "Fighter", 5)], { wolf: ["Wolf", 5, 0] }, {});
+  t.commit(callInitiative(t.scene, 0));
+  const asked = t.prompts.splice(0);
+  expect(calls(asked)).toHaveLength(1);
+  const rolled = hear(asked[0]!, report(asked[0]!, 17), t.scene, 1).deed.prompts!;
+  expect(calls(rolled)).toHaveLength(1);
+  t.dice(10);
+  const deed = begin(rolled, t.scene, t.die, 2);
+  t.commit(deed);
+  expect(t.scene.board.combat?.order.map(({ name, init }) => `${name} ${init}`)).toEqual(["Ina 17", "wolf 12"]);
+  expect(calls(deed.prompts!)).toEqual([]);
+  // A roll that comes during the fight is none for the next one.
+  expect(calls(finish(rolled, t.scene, 3).prompts!)).toEqual([]);
+});
+
+test("a token moves by its turn's feet, and by the DM's word wherever it should", () => {
+  const t = table([hero("Ina", "Fighter", 5)], { ogre: ["Ogre", 5, 5] }, {});
+  const ogre = t.mini("ogre");
+  Object.assign(ogre, { cells: 2, gx: 6, gy: 6 });
+  t.dice(19);
+  t.commit(begin([], t.scene, t.die, 0));
+  expect(t.scene.board.combat?.turn?.miniId).toBe("ogre");
+  expect(moveTo("ogre", { gx: 26, gy: 6 }, t.scene)).toBe("that is too far (40 ft left)");
+  t.commit(moveTo("ogre", { gx: 9.2, gy: 3.9 }, t.scene));
+  expect([ogre.gx, ogre.gy, t.scene.board.combat?.turn?.move.used]).toEqual([9, 4, 15]);
+  t.commit(moveTo("ogre", { gx: 26, gy: 6 }, t.scene, true));
+  expect([ogre.gx, t.scene.board.combat?.turn?.move.used]).toEqual([26, 15]);
+});
+
+test("creatures get names of their own, and a place in a fight that runs", () => {
+  const t = table([hero("Ina", "Fighter", 5)], { wolf: ["Wolf", 5, 0] }, {});
+  const first = creatureToken(beast("Goblin Warrior").row, true, t.scene.board.minis);
+  expect(first.mini).toMatchObject({ name: "Goblin Warrior", hp: 10, maxHp: 10, hidden: true, cells: 1 });
+  t.dice(5);
+  t.commit(begin([], t.scene, t.die, 0));
+  t.dice(20);
+  t.commit(putDown(first, { gx: 7.3, gy: 7.8 }, t.scene, t.die));
+  const second = another(first, t.scene.board.minis);
+  expect(second?.mini.name).toBe("Goblin Warrior 2");
+  expect(t.mini(first.mini.id)).toMatchObject({ gx: 7.5, gy: 7.5 });
+  expect(t.scene.board.combat?.order.map(({ name }) => name)).toEqual(["Goblin Warrior", "wolf"]);
+});
