@@ -68,6 +68,11 @@ export function haptic(name: HapticName): void {
   }
 }
 
+/** Vibrates whatever the device prefers, for what nobody should miss. */
+export function buzz(pattern: number | number[]): void {
+  if (mayStart()) navigator.vibrate?.(pattern); // before the first press, the browser would only complain
+}
+
 /** Plays a sound. */
 export function sound(name: SoundName, opts: SoundOptions = {}): void {
   const play = SOUNDS.get(name);
