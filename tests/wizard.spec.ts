@@ -76,6 +76,12 @@ test("scores follow the rules of their method", async ({ open }) => {
   await score("STR").fill("15");
   await score("STR").blur();
   await expect(note).toHaveText("9 / 27 points · 18 unspent");
+
+  await method.selectOption("Roll 4d6 (drop lowest)");
+  await build(page).getByRole("button", { name: "Roll 4d6 drop lowest" }).click();
+  await expect(toast(page)).toHaveText(/^rolled (\d+, ){5}\d+ - place them below$/);
+  await build(page).getByRole("button", { name: "Suggest for this class" }).click();
+  await expect(note).toHaveText("6 / 6 placed");
 });
 
 test("another class ends what was chosen for the old one, once the player agrees", async ({ open }) => {

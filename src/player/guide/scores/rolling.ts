@@ -1,7 +1,6 @@
 // Rolling six ability scores, and telling the table of every one.
 import type { CharacterRecord } from "../../../character/types";
-import { parseDiceExpr } from "../../../core/dice";
-import { getFacesEach } from "../../../core/physdice";
+import { type DiceSource, getFacesEach } from "../../../core/physdice";
 import { savedPlayerName } from "../../app/about/name";
 import { bus } from "../../app/app";
 
@@ -13,13 +12,12 @@ export interface ScoreRoll {
 }
 
 const EXPR = "4d6kh3";
+const DICE: DiceSource = [{ n: 4, sides: 6, keep: 3, high: true }];
 
 /** Rolls six scores one after another, under the label that each is given; null when a dice box was closed. */
 export async function rollSix(label: (i: number) => string): Promise<ScoreRoll[] | null> {
-  const parsed = parseDiceExpr(EXPR);
-  if (!parsed) return null;
   const asked = Array.from({ length: 6 }, (_, i) => ({
-    parsed,
+    parsed: DICE,
     opts: { label: label(i), expr: "4d6, the lowest dropped" },
   }));
   const got = await getFacesEach(asked);
