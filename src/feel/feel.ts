@@ -74,11 +74,6 @@ export function haptic(name: HapticName): void {
   buzz(pattern);
 }
 
-/** Vibrates whatever the device prefers, for what nobody should miss. */
-export function buzz(pattern: number | number[]): void {
-  if (mayStart()) navigator.vibrate?.(pattern); // before the first press, the browser would only complain
-}
-
 /** Plays a sound. */
 export function sound(name: SoundName, opts: SoundOptions = {}): void {
   const play = SOUNDS.get(name);
