@@ -4,6 +4,7 @@
 import { myTurn } from "../../combat/seat";
 import { phoneDeathStale } from "../../combat/sneak";
 import type { BusMessage, MessageOf, RollAskKind } from "../../core/bus/types";
+import { buzz } from "../../core/buzz";
 import { button, el, h, hint } from "../../core/elements";
 import { cancelOpen } from "../../core/physdice";
 import { loadSheet } from "../../rules/sheet";
@@ -127,7 +128,7 @@ function paint(): void {
 function announce({ id }: RollAsk): void {
   if (announced.has(id)) return;
   announced.add(id);
-  navigator.vibrate?.(120); // whatever the device prefers: the DM waits
+  buzz(120);
 }
 
 const numbers = (before: string, figure: string | number, after = "") =>

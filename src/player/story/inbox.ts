@@ -3,6 +3,7 @@
 import type { CharacterRecord } from "../../character/types";
 import { record } from "../../core/board/read";
 import type { BusMessage, MessageOf } from "../../core/bus/types";
+import { buzz } from "../../core/buzz";
 import { button, type el, h } from "../../core/elements";
 import { handoutCard } from "../../core/handout";
 import { char, playerMode } from "../app/app";
@@ -202,7 +203,7 @@ export function initInbox(o: InboxOptions): InboxApi {
       } else if (!msg.quiet) {
         queue.push({ entry, charId: owner });
         paint(); // also says how many wait
-        navigator.vibrate?.(BUZZ);
+        buzz(BUZZ);
       }
       refresh();
     },

@@ -1,6 +1,7 @@
 // The line that says which round it is and whose turn.
 
 import { isDead } from "../../../character/record";
+import { buzz } from "../../../core/buzz";
 import { $, button, el } from "../../../core/elements";
 import { loadSheet } from "../../../rules/sheet";
 import { rollInitiative } from "../../rolls/initiative";
@@ -45,7 +46,7 @@ let drawn = "";
 export function paintTurn(): void {
   const line = turnLine();
   // Nobody should miss a turn: this one buzz does not ask the device's preference.
-  if (line.isMine && line.key !== lastKey) navigator.vibrate?.(200);
+  if (line.isMine && line.key !== lastKey) buzz(200);
   lastKey = line.key;
   document.body.classList.toggle("in-fight", board.combat?.active === true);
 
