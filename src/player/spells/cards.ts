@@ -133,7 +133,8 @@ export function filterBox(pane: HTMLElement): HTMLElement {
     applySpellFilter(pane);
   };
   field.addEventListener("input", search);
-  field.addEventListener("keydown", ({ key }) => {
+  field.addEventListener("keydown", ({ key, isComposing }) => {
+    if (key === "Enter" && !isComposing && query.trim()) showFirst(pane);
     if (key !== "Escape") return;
     field.value = "";
     search();
@@ -143,6 +144,13 @@ export function filterBox(pane: HTMLElement): HTMLElement {
   const box = el("div", "spell-find");
   box.append(field, none);
   return box;
+}
+
+/** Goes to the first match, which may stand far below the box, and puts the phone's keyboard away. */
+function showFirst(pane: HTMLElement): void {
+  const first = pane.querySelector<HTMLElement>(".spell:not([hidden]) > summary");
+  first?.focus({ preventScroll: true });
+  first?.scrollIntoView({ block: "center" });
 }
 
 /** Shows the cards in `pane` whose names match the box and hides the others. Run it after every repaint. */

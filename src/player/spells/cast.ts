@@ -105,10 +105,7 @@ function offer(
   }
   const choices = castLevelChoices(spell, sheet);
   for (const { label, level: at, store } of choices) add(label, { by: "slot", level: at, store });
-  const isOwed = !choices.length && !free.some(({ max, left }) => !max || left);
-  if (!choices.length && (isOwed || sheet.spellSlots.length)) {
-    made.push(hint(`No spell slot of level ${level} or higher is left.`));
-  }
+  if (!choices.length) made.push(hint(`No spell slot of level ${level} or higher is left.`));
   if (ritual && !free.some((one) => one.ritual)) {
     if (sheet.casting?.ritualCaster) add(RITUAL, { by: "ritual" });
     else made.push(hint("Your class cannot cast rituals, so this one needs a slot."));
