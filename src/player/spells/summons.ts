@@ -10,6 +10,7 @@ import { textField } from "../../core/fields";
 import { drawing, ICONS, icon } from "../../core/icons";
 import { fillList } from "../../core/longlist";
 import { BOARD_THEME } from "../../core/palette";
+import { storeCapabilities } from "../app/app";
 import { armSummon } from "../app/hooks";
 import { closeSheet, sheet, toast } from "../app/sheets";
 import { markChip } from "../play/frame";
@@ -73,6 +74,13 @@ export function openSummon(spellName: string, edition: Edition): void {
   });
 }
 
+/** Whether there is a board to place something on. A phone that plays alone has none, and says so. */
+export function hasBoard(what: string): boolean {
+  const has = storeCapabilities().board;
+  if (!has) toast(`no board here - join a DM's table to place ${what}`);
+  return has;
+}
+
 function nothingFound(query: string): HTMLElement {
   if (loadFailed("monsters.json"))
     return el("li", "told warn", "the bestiary did not load on this device — close this and cast again to retry");
@@ -82,6 +90,7 @@ function nothingFound(query: string): HTMLElement {
 function creatureLine(row: MonsterRow, { count = null }: { count?: number | null }): HTMLElement {
   const { name, mini_size, size, mini_color } = row;
   const arm = () => {
+    if (!hasBoard(name)) return;
     const looks = { cells: miniCells(mini_size || size), color: mini_color || BOARD_THEME.ok };
     closeSheet();
     armSummon({ name, monster: name, ...looks, left: count });
