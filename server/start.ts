@@ -71,6 +71,11 @@ const said = [
         ),
       ]
     : ["This computer is in no network, so phones cannot reach it."]),
+  // With the players' key: a television that everybody sees should know no more than they do.
+  list(
+    "To show the board on a screen for everybody",
+    [server.url, ...origins].map((origin) => `${origin}/table.html?key=${server.playerKey}`),
+  ),
   "Ctrl+C stops it.",
 ].join("\n\n");
 console.log(`\n${said.replace(/^(?=.)/gm, "  ")}\n`);
