@@ -155,7 +155,6 @@ test("an evening at the table, and the next day", async ({ open, table }) => {
   await expect(told(ben)).toContainText("Rage");
   await use(ben, /^Greataxe/, token(GOBLIN));
   await expect(pane).toContainText(`slashing ${await dealt(ben, "slashing")}.`); // with what the rage adds
-  await expect(told(ben)).toBeInViewport();
   expect(token(GOBLIN).hp).toBe(0);
   await endTurn(ben);
   await expect(now).toHaveText("Pellam");
@@ -175,6 +174,8 @@ test("an evening at the table, and the next day", async ({ open, table }) => {
   await dm.press(/^End turn/);
   await dov.locator("#turnBar", { hasText: "YOUR TURN" }).waitFor();
   await use(dov, /^Healing Word \(free/, token("Pellam Duskwright"));
+  await expect(told(dov)).toContainText("Healing Word");
+  await expect(told(dov).getByRole("listitem").first()).toBeInViewport(); // the option stands far below it
   const heal = button(cyn, /^Take \d+ healing/);
   const healed = Math.min(8, Number(/\d+/.exec(await heal.innerText())));
   await heal.tap();
