@@ -18,7 +18,8 @@ export async function seatHero(table: Table, hero: CharacterRecord): Promise<str
 /** Opens the DM's window, once it has the table in hand. */
 export async function openCockpit(open: Open, table: Table, options: OpenOptions = {}) {
   const page = await open(`/index.html?key=${table.dmKey}`, options);
-  await page.waitForFunction(() => "__jwc" in globalThis && __jwc.w.desk.leads());
+  const ready = () => page.waitForFunction(() => "__jwc" in globalThis && __jwc.w.desk.leads());
+  await ready();
   const minis = (): Promise<Mini[]> => page.evaluate(() => __jwc.w.desk.board.minis);
 
   /** Where a square's centre is on the screen. */
@@ -45,6 +46,7 @@ export async function openCockpit(open: Open, table: Table, options: OpenOptions
 
   return {
     page,
+    ready, // waits until it has the table in hand
     minis,
     at,
     tap,

@@ -71,6 +71,12 @@ async function fight(open: Open, table: Table, dm: Dm, more: Partial<CharacterRe
   return { ...phone, begin, answer, tapAt, pane: page.locator("#pane-combat") };
 }
 
+// The table serves other flows too, which begin without a fight.
+test.afterEach(async ({ request, table }) => {
+  const dm = await sitAsDm(request, table);
+  await dm.say({ t: "combat:set", combat: null });
+});
+
 const slots = async (page: Page) => (await openCharacter(page))!.slots;
 
 test("missiles of a higher slot fly at two creatures, and the slot is spent once", async ({ open, table, request }) => {

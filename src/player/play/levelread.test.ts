@@ -4,6 +4,8 @@ import { findEntry } from "../../catalogue/data";
 import type { Edition } from "../../catalogue/rows";
 import { buildSheet } from "../../rules/sheet";
 import { castingAt, featuresAt, spellDeltaSummary } from "./levelread";
+import { sharedSlots } from "./levelspells/due";
+import type { AdvancingClass } from "./levelup/plan";
 
 const cls = (name: string, edition: Edition) => findEntry(refs.classes, name, edition)!;
 
@@ -24,6 +26,21 @@ describe.skipIf(!isBuilt)("a class at a level (skipped where data/ is not built)
     ["Wizard", "one", 2, { book: true, bookMax: 8, prepares: true }],
   ] as const)("%s (%s) of level %i", (name, edition, level, casting) => {
     expect(castingAt(cls(name, edition), null, level, {}, null, {})).toMatchObject(casting);
+  });
+
+  test.each([
+    ["Druid", 2, [4, 3, 2]], // shared with Cleric 3
+    ["Paladin", 1, [4, 3, 0]],
+    ["Warlock", 1, null], // whose slots are its own
+  ] as const)("a Cleric 3 who reaches %s %i", (name, next, slots) => {
+    const held = [
+      { def: cls("Cleric", "one"), level: 3 },
+      ...(next > 1 ? [{ def: cls(name, "one"), level: next - 1 }] : []),
+    ];
+    const s = buildSheet(begin(ordinary("one", held)), refs);
+    const advancing = { name, def: cls(name, "one") } as AdvancingClass;
+    const after = castingAt(advancing.def, null, next, {}, null, {})!;
+    expect(sharedSlots(s, advancing, after)?.slice(0, 3) ?? null).toEqual(slots);
   });
 });
 

@@ -5,7 +5,13 @@ import type { AbilityMap, BackgroundRow, ClassRow, SubclassRow } from "../../cat
 import type { CharacterRecord } from "../../character/types";
 import { nameKey } from "../../rules/grants";
 import { castingOne } from "../../rules/sheet/casting";
-import { classGrantsAt, grantedSpells, withBackgroundList } from "../../rules/spellcasting";
+import {
+  casterLevelContribution,
+  classGrantsAt,
+  grantedSpells,
+  isPact,
+  withBackgroundList,
+} from "../../rules/spellcasting";
 import type { CastingClass, GrantedSpell, Sheet } from "../../rules/types";
 
 /** A feature that a level brings. */
@@ -32,6 +38,8 @@ export interface ClassCasting
     | "book"
     | "bookMax"
     | "swap"
+    | "pact"
+    | "adds"
   > {
   slots: number[]; // from spell level 1; a missing entry counts 0
   granted: GrantedSpell[]; // always prepared
@@ -77,6 +85,8 @@ export function castingAt(
   return {
     ...counts,
     listName: def.spellcasting?.list || def.name,
+    pact: isPact(def),
+    adds: casterLevelContribution(def, level),
     slots: ownSlots,
     granted: [...spells.filter(({ kind }) => kind === "granted"), ...ofClass],
     expanded: withBackgroundList(

@@ -9,7 +9,7 @@ import type { GrantedSpell } from "../../rules/types";
 import { toast } from "../app/sheets";
 import { heldSpellLabels } from "../guide/grantspells";
 import { chooseSpells, type SpellChooserOptions, spellPool } from "../guide/spellchooser";
-import { type LevelPick, type LevelSpells, levelPool, ownSpells } from "./levelspells/due";
+import { type LevelPick, type LevelSpells, levelPool, ownSpells, sharedSlots } from "./levelspells/due";
 import type { LevelWindow } from "./levelup";
 import type { AdvancingClass } from "./levelup/plan";
 
@@ -32,8 +32,9 @@ const ordinal = (level: number) => SPELL_ORD[level] ?? `${level}th`;
 /** The total levels at which cantrips grow, and those before them. */
 const CANTRIPS_GROW: readonly number[] = [4, 5, 10, 11, 16, 17];
 
-function changes({ total }: LevelWindow, c: AdvancingClass, due: LevelSpells): HTMLElement[] {
+function changes({ s, total }: LevelWindow, c: AdvancingClass, due: LevelSpells): HTMLElement[] {
   const { before, after } = due;
+  const pool = sharedSlots(s, c, after);
   const line = (words: string, figures = "") =>
     h("li", null, figures ? [`${words} `, el("span", "num", figures)] : [words]);
   const change = (words: string, then = 0, now = 0, more = "") =>
@@ -41,12 +42,14 @@ function changes({ total }: LevelWindow, c: AdvancingClass, due: LevelSpells): H
 
   const isHigher = after.maxLevel > (before?.maxLevel ?? 0);
   const slots = Array.from({ length: 9 }, (_, i) =>
-    change(`${ordinal(i + 1)}-level slots`, before?.slots[i] ?? 0, after.slots[i] ?? 0),
+    change(`${ordinal(i + 1)}-level slots`, (pool ? s.spellSlots : before?.slots)?.[i], (pool ?? after.slots)[i]),
   );
   const isSame = after.prepares && (before?.max ?? 0) === after.max;
   const granted = after.granted.filter(({ atLevel }) => atLevel > c.held);
   return [
-    ...(isHigher ? [line(`NEW: you can now cast ${ordinal(after.maxLevel)}-level spells`)] : []),
+    ...(isHigher
+      ? [line(`NEW: you can now cast ${ordinal(after.maxLevel)}-level ${pool ? `${c.name} ` : ""}spells`)]
+      : []),
     ...slots.flat(),
     ...change("cantrips known", before?.cantripsMax, after.cantripsMax),
     ...change(after.prepares ? "prepared" : "spells known", before?.max, after.max),
