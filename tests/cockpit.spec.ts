@@ -122,8 +122,8 @@ async function playFight(open: Open, table: Table, isLossy: boolean) {
     const said = async () => (await phone.locator("#pane-combat").innerText()).split("Attack")[0]!;
     await expect.poll(said).toMatch(/the DM applied it|Miss/); // the buttons then stay where they are
     const dealt = Number(/— (\d+) piercing/.exec(await said())?.[1] ?? 0);
-    const { hp } = goblins().find(({ id }) => id === target.id)!;
-    expect(hp).toBe(Math.max(0, target.hp! - dealt));
+    const left = () => goblins().find(({ id }) => id === target.id)?.hp;
+    await expect.poll(left).toBe(Math.max(0, target.hp! - dealt)); // it may have to come a second time
     await phone.getByRole("button", { name: "End my turn" }).tap();
     await phone.getByRole("button", { name: "tap again" }).tap(); // a bonus action is left
   };

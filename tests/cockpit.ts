@@ -17,7 +17,14 @@ export async function seatHero(table: Table, hero: CharacterRecord): Promise<str
 
 /** Opens the DM's window, once it has the table in hand. */
 export async function openCockpit(open: Open, table: Table, options: OpenOptions = {}) {
-  const page = await open(`/index.html?key=${table.dmKey}`, options);
+  const page = await open(`/index.html?key=${table.dmKey}`, {
+    ...options,
+    before: async (page) => {
+      // It goes on where the window of the flow before left off, as on one device.
+      await page.addInitScript(() => localStorage.setItem("kestrelon_window", "the-dm"));
+      await options.before?.(page);
+    },
+  });
   const ready = () => page.waitForFunction(() => "__jwc" in globalThis && __jwc.w.desk.leads());
   await ready();
   const minis = (): Promise<Mini[]> => page.evaluate(() => __jwc.w.desk.board.minis);

@@ -198,7 +198,7 @@ test("a round against the DM's desk: a reaction, a hit, an attack, a move taken 
     const place = (mini: object) => ({ t: "mini:add", mini: { cells: 1, color: "#d9857b", ...mini } }) as never;
     const { desk } = globalThis.dm;
     desk.commit({ board: [{ t: "mini:clear" }] });
-    const goblin = { monster: "Goblin Warrior", hp: 10, maxHp: 10, gx: 22.5, gy: 12.5, nameShown: true };
+    const goblin = { monster: "Goblin Warrior", hp: 99, maxHp: 99, gx: 22.5, gy: 12.5, nameShown: true };
     const mirel = { id: `pc:${id}`, name: "Mirel", gx: 20.5, gy: 12.5, owner: id };
     desk.commit({ board: [place(mirel), place({ id: "Goblin", name: "Goblin", ...goblin })] });
   }, id);
@@ -206,10 +206,11 @@ test("a round against the DM's desk: a reaction, a hit, an attack, a move taken 
     const { heroes, beasts } = globalThis.dm.desk.scene();
     return heroes.has(id) && beasts.size > 0;
   }, id);
-  await desk.evaluate((id) => globalThis.dm.fight({ Goblin: 20, [`pc:${id}`]: 10 }), id);
+  await expect.poll(() => desk.evaluate((id) => globalThis.dm.fight({ Goblin: 20, [`pc:${id}`]: 10 }), id)).toBe("");
   await expect(page.locator("#turnBar")).toContainText("You're up next");
 
-  expect(await desk.evaluate((id) => globalThis.dm.use("Goblin", "Shortbow", `pc:${id}`), id)).toBe("");
+  // While the desk reads a sheet again it asks for a moment.
+  await expect.poll(() => desk.evaluate((id) => globalThis.dm.use("Goblin", "Shortbow", `pc:${id}`), id)).toBe("");
   const prompt = page.getByRole("dialog", { name: "You are hit - use a reaction?" });
   await prompt.getByRole("button", { name: /^Shield/ }).tap();
   await expect(prompt).toContainText("Shield - used.");
@@ -219,7 +220,7 @@ test("a round against the DM's desk: a reaction, a hit, an attack, a move taken 
   await page.getByRole("button", { name: "Take 6 damage" }).tap(); // 15 or 16 hit a shielded wizard too
   await expect(page.locator("#hdrHP")).toHaveText("16/22");
 
-  await desk.evaluate(() => globalThis.dm.next());
+  await expect.poll(() => desk.evaluate(() => globalThis.dm.next())).toBe("");
   await pane.getByRole("button", { name: /^Fire Bolt/ }).tap();
   const bar = page.locator("#tvPlaceBar");
   await expect(bar).toContainText("Tap a target on the board.");
