@@ -11,6 +11,7 @@ import type { FxArea } from "../../core/board/areas";
 import type { FxShape, FxStyle } from "../../core/board/types";
 import { upcastDamage } from "../../core/dice/upcast";
 import { button, el, hint } from "../../core/elements";
+import { playerMode } from "../app/app";
 import { edit } from "../app/edit";
 import { armTemplate } from "../app/hooks";
 import { closeSheet, sheet as openSheet, toast } from "../app/sheets";
@@ -21,6 +22,7 @@ import { forSameCharacter, report, rollAndReport } from "../rolls/report";
 import { parseDice, rollAsk, rollLine, rollNote } from "../rolls/rolls";
 import { rememberCastLevel, type SpellRoll, spellRolls } from "./dice";
 import { castLevelChoices, type FreeCast, freeCasts, type SpellSheet } from "./slots";
+import { isSummonSpell, openSummon } from "./summons";
 
 /** A spell's area, waiting for the player to place it on the board. Each one armed is a new record. */
 export interface AreaTemplate {
@@ -208,6 +210,9 @@ function resolution(spell: SpellRow, name: string, sheet: SpellSheet, way: Way):
   made.push(rolls);
   const place = placeStep(spell, name);
   if (place) made.push(place);
+  // A ritual out of the spellbook has no card that would lead to its creatures.
+  const ed = spell.edition ?? "classic";
+  if (isSummonSpell(name, ed)) made.push(button("⚑ Summon", () => openSummon(name, ed), "block"));
   made.push(button("Done", closeSheet, "block"));
   return made;
 }
@@ -265,7 +270,7 @@ export function areaWords(spell: Pick<SpellRow, "area" | "range">): string {
 
 function placeStep(spell: SpellRow, name: string): HTMLElement | null {
   const { shape, ft, style } = spell.area ?? {};
-  if (!shape) return null;
+  if (!shape || playerMode() === "local") return null; // alone there is no map
   const how = areaWords(spell);
   const drag = shape === "cone" || shape === "line" ? "drag to aim it" : "drag it where you want it";
   const made = el("div", "cast-place");

@@ -10,6 +10,7 @@ import { textField } from "../../core/fields";
 import { drawing, ICONS, icon } from "../../core/icons";
 import { fillList } from "../../core/longlist";
 import { BOARD_THEME } from "../../core/palette";
+import { playerMode } from "../app/app";
 import { armSummon } from "../app/hooks";
 import { closeSheet, sheet, toast } from "../app/sheets";
 import { markChip } from "../play/frame";
@@ -59,7 +60,9 @@ export function openSummon(spellName: string, edition: Edition): void {
       },
     });
     if (spec.note) body.append(hint(spec.note));
-    const ways = ["Tap a name to place it on the table; tap ", icon("info"), " to read its statblock first."];
+    const ways = hasBoard()
+      ? ["Tap a name to place it on the table; tap ", icon("info"), " to read its statblock first."]
+      : ["Tap a name to read its statblock."];
     body.append(h("p", { class: "hint" }, ways), search, list);
     paint();
     if (rows) return;
@@ -72,6 +75,9 @@ export function openSummon(spellName: string, edition: Edition): void {
     );
   });
 }
+
+/** Alone there is nothing to place a creature on. */
+const hasBoard = (): boolean => playerMode() === "hosted";
 
 function nothingFound(query: string): HTMLElement {
   if (loadFailed("monsters.json"))
@@ -87,9 +93,10 @@ function creatureLine(row: MonsterRow, { count = null }: { count?: number | null
     armSummon({ name, monster: name, ...looks, left: count });
     toast(`tap the board to place ${name}`);
   };
-  const pick = button("", arm, "way");
+  const show = () => void openStatblock(row);
+  const pick = button("", hasBoard() ? arm : show, "way");
   const mark = packMark(row);
   pick.append(el("b", null, name), ...(mark ? [markChip(mark)] : []), el("span", "hint", summonMeta(row)));
-  const read = iconButton("info", `${name} - statblock`, () => void openStatblock(row), "quiet");
-  return h("li", null, [pick, read]);
+  if (!hasBoard()) return h("li", null, [pick]);
+  return h("li", null, [pick, iconButton("info", `${name} - statblock`, show, "quiet")]);
 }
