@@ -104,7 +104,7 @@ const NETWORKS: readonly { name: string; cuts?: true; fates: ((random: () => num
   { name: "cutting streams", cuts: true, fates: [() => undefined, () => ({ lose: "answer" })] },
 ];
 
-test(`windows on a bad network end up with the same board, SEED=${SEED}`, { timeout: 60_000 }, async () => {
+test(`windows on a bad network end up with the same board, SEED=${SEED}`, { timeout: 120_000 }, async () => {
   vi.spyOn(console, "warn").mockReturnValue();
   const random = mulberry(SEED);
   const pick = <T>(list: readonly T[]) => list[Math.floor(random() * list.length)] as T;

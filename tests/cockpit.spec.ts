@@ -2,8 +2,9 @@ import type { Page } from "@playwright/test";
 import type { CharacterRecord } from "../src/character/types";
 import { unarmedWeapon } from "../src/combat/attack";
 import { openCockpit, seatHero } from "./cockpit";
-import { expect, test } from "./page";
+import { expect, type Open, test } from "./page";
 import { heroOf, playAtTable } from "./phones";
+import type { Table } from "./table";
 import { fingersOn } from "./touch";
 
 declare const __jwp: { table: import("../src/player/table/mount").TableProbe };
@@ -30,12 +31,17 @@ const archer = (name: string): CharacterRecord =>
 /** What a phone's header shows of its hit points. */
 const hitPoints = async (phone: Page) => Number(/\d+/.exec(await phone.locator("#hdrHP").innerText())?.[0]);
 
-test("two phones, a display and the DM's window play three heroes against five goblins", async ({ open, table }) => {
+/** Two phones, a display and the DM's window play three heroes against five goblins to the end. */
+async function playFight(open: Open, table: Table, isLossy: boolean) {
   test.setTimeout(420_000);
-  const display = await open(`/table.html?key=${table.dmKey}`);
+  const expects = isLossy ? [/ERR_EMPTY_RESPONSE|ERR_CONNECTION|Failed to fetch|not reach/] : [];
+  const display = await open(`/table.html?key=${table.dmKey}`, { expects });
   const bran = await seatHero(table, archer("Bran"));
-  const phones = [await playAtTable(open, table, archer("Mira")), await playAtTable(open, table, archer("Tam"))];
-  const dm = await openCockpit(open, table);
+  const phones = [
+    await playAtTable(open, table, archer("Mira"), { expects }),
+    await playAtTable(open, table, archer("Tam"), { expects }),
+  ];
+  const dm = await openCockpit(open, table, { expects });
   const { page, pane } = dm;
 
   const heroes = [
@@ -45,11 +51,11 @@ test("two phones, a display and the DM's window play three heroes against five g
   ] as const;
   for (const [name, square] of heroes) await dm.placeHero(name, square);
   await dm.place("Goblin Warrior", [
-    [16, 9],
-    [16, 11],
-    [16, 13],
-    [18, 10],
-    [18, 12],
+    [13, 9],
+    [13, 11],
+    [13, 13],
+    [14, 10],
+    [14, 12],
   ]);
 
   // Initiative: the players roll on their phones, the DM rolls for whoever has no player.
@@ -68,6 +74,13 @@ test("two phones, a display and the DM's window play three heroes against five g
   const standing = () => goblins().filter(({ hp = 0 }) => hp > 0);
 
   let attacks = 3; // more would be too much for Mira
+  let posts = 0;
+  if (isLossy)
+    table.intercept(({ method, path }) => {
+      if (method === "POST" && path === "/api/bus" && ++posts % 10 === 0)
+        return { lose: posts % 20 ? "request" : "answer" };
+    });
+
   const playGoblin = async () => {
     await pane.getByRole("button", { name: /^Shortbow/ }).click();
     await pane.getByRole("button", { name: "Pick Mira" }).click();
@@ -77,6 +90,11 @@ test("two phones, a display and the DM's window play three heroes against five g
     const hit = /has yet to take (\d+) piercing/.exec(await pane.innerText());
     if (!hit) return;
     const damage = Number(hit[1]);
+    if (isLossy) {
+      // The window is closed in the middle of the act, and opened again.
+      await page.reload();
+      await dm.ready();
+    }
     const card = phones[0]!.page.locator(".call");
     await card.getByRole("button", { name: `Take ${damage} damage` }).tap();
     await expect.poll(() => hitPoints(phones[0]!.page)).toBe(before - damage);
@@ -101,25 +119,25 @@ test("two phones, a display and the DM's window play three heroes against five g
     );
     const fingers = await fingersOn(phone);
     await fingers.tap(at);
-    const said = phone.locator("#pane-combat", { hasText: /the DM applied it|Miss/ }); // the buttons then stay where they are
-    await said.waitFor();
-    const dealt = Number(/— (\d+) piercing/.exec(await said.innerText())?.[1] ?? 0);
-    const { hp } = goblins().find(({ id }) => id === target.id)!;
-    expect(hp).toBe(Math.max(0, target.hp! - dealt));
+    const said = async () => (await phone.locator("#pane-combat").innerText()).split("Attack")[0]!;
+    await expect.poll(said).toMatch(/the DM applied it|Miss/); // the buttons then stay where they are
+    const dealt = Number(/— (\d+) piercing/.exec(await said())?.[1] ?? 0);
+    const left = () => goblins().find(({ id }) => id === target.id)?.hp;
+    await expect.poll(left).toBe(Math.max(0, target.hp! - dealt)); // it may have to come a second time
     await phone.getByRole("button", { name: "End my turn" }).tap();
     await phone.getByRole("button", { name: "tap again" }).tap(); // a bonus action is left
   };
 
   for (let turn = 0; turn < 60 && standing().length; turn++) {
     const name = await now.innerText();
-    console.log(new Date().toISOString(), turn, name, standing().length); //DBG
     const phone = phones[["Mira", "Tam"].indexOf(name)];
     if (phone) await playPhone(phone);
     else {
       if (name.startsWith("Goblin")) attacks-- > 0 && (await playGoblin());
       else {
         await pane.getByRole("button", { name: /^Longbow/ }).click();
-        await pane.getByRole("button", { name: /^Pick/ }).first().click();
+        const pick = pane.getByRole("button", { name: /^Pick Goblin/ }); // the only one left is picked already
+        if (await pick.count()) await pick.first().click();
         await pane.getByRole("button", { name: /^Roll d20/ }).click();
       }
       await dm.press(/^End turn/);
@@ -134,4 +152,113 @@ test("two phones, a display and the DM's window play three heroes against five g
   expect(table.board.minis.find(({ id }) => id === `pc:${bran}`)?.hp).toBe(
     table.board.minis.find(({ id }) => id === `pc:${bran}`)?.maxHp,
   );
+}
+
+test("two phones, a display and the DM's window play a fight to its end", ({ open, table }) =>
+  playFight(open, table, false));
+
+test("the same fight over a bad network, with the window closed and opened in the middle of an act", ({
+  open,
+  table,
+}) => playFight(open, table, true));
+
+test("the DM lays out a board: tokens, fog, ground, an area and a light, each with its way back", async ({
+  open,
+  table,
+}) => {
+  const dm = await openCockpit(open, table);
+  const { page } = dm;
+  const tool = (name: string) => page.getByRole("group", { name: "Tool" }).getByRole("button", { name }).click();
+  const board = () => table.board;
+  const before = (await dm.minis()).length;
+  await dm.place("Wolf", [
+    [5.5, 5.5],
+    [8.5, 5.5],
+  ]);
+  const wolf = () => board().minis.findLast(({ name }) => name.startsWith("Wolf 2"));
+  await expect.poll(wolf).toMatchObject({ gx: 8.5, gy: 5.5, hp: 11 });
+  await dm.drag([8.5, 5.5], [12.5, 9.5]);
+  await expect.poll(wolf).toMatchObject({ gx: 12.5, gy: 9.5 });
+  // A new table takes a few seconds until it is sure that nobody else has a board.
+  await expect(async () => {
+    await page.getByRole("button", { name: "Undo", exact: true }).click();
+    await expect.poll(wolf, { timeout: 500 }).toMatchObject({ gx: 8.5, gy: 5.5 });
+  }).toPass();
+
+  // Its page: hidden from the players, hurt by hand.
+  await dm.tap(8.5, 5.5);
+  await dm.pane.getByLabel("Hidden from the players").check();
+  await expect.poll(() => wolf()?.hidden).toBe(true);
+  await dm.pane.getByLabel("Hit points").fill("4");
+  await dm.pane.getByRole("button", { name: "Damage" }).click();
+  await expect.poll(() => wolf()?.hp).toBe(7);
+  await dm.pane.getByLabel("Add a condition").selectOption("Prone");
+  await expect.poll(() => wolf()?.conds?.map(({ id }) => id)).toEqual(["prone"]);
+
+  await tool("Fog");
+  await page.getByRole("button", { name: "Cover all", exact: true }).click();
+  await dm.drag([4.5, 4.5], [9.5, 4.5]);
+  await expect.poll(() => board().fog).toMatchObject({ on: true });
+  const { fogCovers } = await import("../src/core/board/fog");
+  await expect.poll(() => [fogCovers(board().fog, 7.5, 5.5), fogCovers(board().fog, 7.5, 7.5)]).toEqual([false, true]);
+
+  await tool("Ground");
+  await page.getByRole("button", { name: "Solid" }).click();
+  await dm.drag([2.5, 2.5], [2.5, 4.5]);
+  await expect.poll(() => board().map?.terrain?.s).toHaveLength(3);
+
+  await tool("Areas");
+  await page.getByRole("button", { name: "Cone" }).click();
+  await dm.tap(10, 10);
+  await page.getByRole("button", { name: "Turn it to the right" }).click();
+  await expect.poll(() => board().fx.at(-1)).toMatchObject({ shape: "cone", gx: 10, gy: 10, rot: 15 });
+  await page.locator(".ck-says").getByRole("button", { name: "Remove" }).click();
+  await tool("Lights");
+  await dm.tap(11.5, 6.5);
+  await expect.poll(() => board().lights).toHaveLength(1);
+  await page.locator(".ck-says").getByRole("button", { name: "Remove" }).click();
+  await expect.poll(() => [board().fx.length, board().lights.length]).toEqual([0, 0]);
+
+  // The keyboard does it too: the middle of the board, one square on, and a tap there.
+  await tool("Tokens");
+  await page.getByRole("searchbox", { name: "Search the bestiary" }).fill("wolf");
+  await page.getByRole("button", { name: "Place Wolf", exact: true }).press("Enter");
+  await page.locator(".ck-board canvas").focus();
+  for (const key of ["ArrowRight", "ArrowRight", "Enter", "Escape"]) await page.keyboard.press(key);
+  await expect.poll(() => board().minis.length).toBe(before + 3);
+});
+
+test("a handout, a quest and coins reach a player, and a message comes back", async ({ open, table }) => {
+  const { page: phone, id } = await playAtTable(open, table, heroOf("Ana", [["Fighter", 1]]));
+  const { page, pane, press } = await openCockpit(open, table);
+  const room = (name: string) => page.getByRole("navigation", { name: "Rooms" }).getByRole("button", { name }).click();
+
+  await room("Story");
+  await pane.getByLabel("Title").fill("The customs lantern");
+  await pane.getByLabel("Text").fill("Forty steps are dry.");
+  await press("Show it");
+  await expect(phone.locator(".ho-phone")).toContainText("Forty steps are dry.");
+  await phone.locator(".ho-phone").getByRole("button", { name: "Close" }).tap();
+  await expect(page.locator(".ck-says")).toContainText("On the table: The customs lantern");
+  await press("Take it off");
+  await expect(page.locator(".ck-says")).toHaveCount(0);
+
+  await press("What players read");
+  await press("New text");
+  await pane.getByLabel("Title").fill("Bring back the tide ledger");
+  await pane.getByLabel("Only you read").fill("Oda has it.");
+  await press("Share Bring back the tide ledger with the players");
+  await phone.getByRole("tab", { name: "Story" }).tap();
+  await expect(phone.locator("#pane-campaign")).toContainText("Bring back the tide ledger");
+  const shared = await (await phone.request.get("/api/campaign/shared")).text();
+  expect(shared).not.toContain("Oda has it");
+
+  await room("Players");
+  await press("Give to Ana");
+  await pane.getByLabel("gp").fill("40");
+  await press("Give coins");
+  await expect(phone.locator(".arrival")).toContainText("40 gp");
+  await table.tell({ t: "note:dm", id: "note:1", charId: id, text: "I keep the lantern" });
+  await press("Back");
+  await expect(pane).toContainText("I keep the lantern");
 });

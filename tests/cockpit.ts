@@ -17,8 +17,16 @@ export async function seatHero(table: Table, hero: CharacterRecord): Promise<str
 
 /** Opens the DM's window, once it has the table in hand. */
 export async function openCockpit(open: Open, table: Table, options: OpenOptions = {}) {
-  const page = await open(`/index.html?key=${table.dmKey}`, options);
-  await page.waitForFunction(() => "__jwc" in globalThis && __jwc.w.desk.leads());
+  const page = await open(`/index.html?key=${table.dmKey}`, {
+    ...options,
+    before: async (page) => {
+      // It goes on where the window of the flow before left off, as on one device.
+      await page.addInitScript(() => localStorage.setItem("kestrelon_window", "the-dm"));
+      await options.before?.(page);
+    },
+  });
+  const ready = () => page.waitForFunction(() => "__jwc" in globalThis && __jwc.w.desk.leads());
+  await ready();
   const minis = (): Promise<Mini[]> => page.evaluate(() => __jwc.w.desk.board.minis);
 
   /** Where a square's centre is on the screen. */
@@ -45,6 +53,7 @@ export async function openCockpit(open: Open, table: Table, options: OpenOptions
 
   return {
     page,
+    ready, // waits until it has the table in hand
     minis,
     at,
     tap,

@@ -153,6 +153,7 @@ test("Back undoes one thing at a time on a phone", async ({ open }) => {
   await reader(page).getByRole("link", { name: "Sorcerer" }).tap();
   await expect(title(page)).toHaveText("Sorcerer");
   await page.getByRole("button", { name: "Settings" }).tap();
+  await expect(page.getByRole("dialog")).toBeVisible();
   expect(await back()).toBe(true); // the sheet
   await expect(page.getByRole("dialog")).toHaveCount(0);
   expect(await back()).toBe(true);

@@ -5,11 +5,15 @@ import type { BoardCombat, Mini } from "../src/core/board/types";
 import type { ActResult, MessageOf } from "../src/core/bus/types";
 import type { TableProbe } from "../src/player/table/mount";
 import { expect, type Open, test } from "./page";
+import type { DmKit } from "./pages/desk";
 import { APP, type Dm, heroOf, openCharacter, playAtTable, sitAsDm } from "./phones";
 import type { Table } from "./table";
 import { fingersOn } from "./touch";
 
 declare const __jwp: { table: TableProbe };
+declare global {
+  var dm: DmKit; // on the desk's page
+}
 
 const token = (id: string, gx: number, gy: number, more: Partial<Mini> = {}): Mini => {
   return { id, name: id, cells: 1, color: "#d9857b", gx, gy, nameShown: true, ...more };
@@ -26,7 +30,8 @@ function fightOf(charId: string, turnIdx = 0): BoardCombat {
     { miniId, name: "Mirel", init: 15 },
     { miniId: "Goblin", name: "Goblin", init: 9 },
   ];
-  return { active: true, round: 1, turnIdx, order, rev: ++revisions, ...(turnIdx === 0 && { turn }) };
+  revisions += 10;
+  return { active: true, round: 1, turnIdx, order, rev: revisions, ...(turnIdx === 0 && { turn }) };
 }
 
 /** A wizard's phone at the table in a fight, with two goblins before her. */
@@ -41,31 +46,18 @@ async function fight(open: Open, table: Table, dm: Dm, more: Partial<CharacterRe
     token("Goblin", 21.5, 10.5),
     token("Worg", 23.5, 12.5),
   ];
-  const begin = (turnIdx = 0) =>
-    dm.say({ t: "state:full", s: { ...defaultState(), minis, combat: fightOf(id, turnIdx) } });
+  /** The DM sets the table and begins the fight. */
+  const begin = async (turnIdx = 0) => {
+    await dm.say({ t: "state:full", s: defaultState() });
+    await dm.say({ t: "mini:clear" });
+    for (const mini of minis) await dm.say({ t: "mini:add", mini });
+    await dm.say({ t: "combat:set", combat: fightOf(id, turnIdx) });
+  };
   const answer = (
     msg: Omit<MessageOf<"act:res">, "t" | "charId" | "kind" | "results"> & Partial<MessageOf<"act:res">>,
   ) => dm.say({ t: "act:res", charId: id, kind: "attack", results: [], ...msg });
-  return { ...phone, begin, answer, pane: page.locator("#pane-combat") };
-}
-
-const slots = async (page: Page) => (await openCharacter(page))!.slots;
-
-test("missiles of a higher slot fly at two creatures, and the slot is spent once", async ({ open, table, request }) => {
-  const dm = await sitAsDm(request, table);
-  const { page, heard, begin, answer, pane } = await fight(open, table, dm);
-  await expect(page.getByRole("tab", { name: "Fight" })).toBeHidden();
-  await begin();
-  await expect(page.locator("#turnBar")).toContainText("YOUR TURN · Action ● Bonus ● Move 30 ft");
-  await pane.getByRole("button", { name: /^Magic Missile/ }).tap(); // the tab has opened by itself
-  await page.getByRole("button", { name: /^Cast at level 3/ }).tap();
-  const bar = page.locator("#tvPlaceBar");
-  await expect(bar).toContainText("Tap a target on the board.");
-  const fingers = await fingersOn(page);
-  for (const [gx, gy] of [
-    [21.5, 10.5],
-    [23.5, 12.5],
-  ] as const) {
+  /** A finger on that square of the board. */
+  const tapAt = async (gx: number, gy: number) => {
     const at = await page.evaluate(
       ([gx, gy]) => {
         const { left = 0, top = 0 } = document.querySelector("#tableView canvas")?.getBoundingClientRect() ?? {};
@@ -74,8 +66,31 @@ test("missiles of a higher slot fly at two creatures, and the slot is spent once
       },
       [gx, gy] as const,
     );
-    await fingers.tap(at);
-  }
+    await (await fingersOn(page)).tap(at);
+  };
+  return { ...phone, begin, answer, tapAt, pane: page.locator("#pane-combat") };
+}
+
+// The table serves other flows too, which begin without a fight.
+test.afterEach(async ({ request, table }) => {
+  const dm = await sitAsDm(request, table);
+  await dm.say({ t: "combat:set", combat: null });
+});
+
+const slots = async (page: Page) => (await openCharacter(page))!.slots;
+
+test("missiles of a higher slot fly at two creatures, and the slot is spent once", async ({ open, table, request }) => {
+  const dm = await sitAsDm(request, table);
+  const { page, heard, begin, answer, pane, tapAt } = await fight(open, table, dm);
+  await expect(page.getByRole("tab", { name: "Fight" })).toBeHidden();
+  await begin();
+  await expect(page.locator("#turnBar")).toContainText("YOUR TURN · Action ● Bonus ● Move 30 ft");
+  await pane.getByRole("button", { name: /^Magic Missile/ }).tap(); // the tab has opened by itself
+  await page.getByRole("button", { name: /^Cast at level 3/ }).tap();
+  const bar = page.locator("#tvPlaceBar");
+  await expect(bar).toContainText("Tap a target on the board.");
+  await tapAt(21.5, 10.5);
+  await tapAt(23.5, 12.5);
   await expect(bar).toContainText("Targets 2/5: Goblin, Worg");
   await bar.getByRole("button", { name: "Confirm" }).tap();
   await expect.poll(() => heard("act:req").length).toBe(1);
@@ -164,4 +179,66 @@ test("damage that was put off is counted, kept and taken", async ({ open, table,
   await hit(8); // its answer got lost
   await expect.poll(took).toEqual([0, 8, 8]);
   await expect(card).toContainText("5 slashing");
+});
+
+test("a round against the DM's desk: a reaction, a hit, an attack, a move taken back, the end", async ({
+  open,
+  table,
+  request,
+}) => {
+  const dm = await sitAsDm(request, table);
+  const { page, id, pane, tapAt } = await fight(open, table, dm);
+  const desk = await open("/desk.html", {
+    before: async (page) => void (await page.request.get(`/?key=${table.dmKey}`)),
+  });
+  await desk.waitForFunction(() => globalThis.dm?.desk.leads());
+  await desk.evaluate((id) => {
+    const { random } = Math;
+    Math.random = () => 0.5 + random() / 10; // every d20 shows 11 or 12
+    const place = (mini: object) => ({ t: "mini:add", mini: { cells: 1, color: "#d9857b", ...mini } }) as never;
+    const { desk } = globalThis.dm;
+    desk.commit({ board: [{ t: "mini:clear" }] });
+    const goblin = { monster: "Goblin Warrior", hp: 99, maxHp: 99, gx: 22.5, gy: 12.5, nameShown: true };
+    const mirel = { id: `pc:${id}`, name: "Mirel", gx: 20.5, gy: 12.5, owner: id };
+    desk.commit({ board: [place(mirel), place({ id: "Goblin", name: "Goblin", ...goblin })] });
+  }, id);
+  await desk.waitForFunction((id) => {
+    const { heroes, beasts } = globalThis.dm.desk.scene();
+    return heroes.has(id) && beasts.size > 0;
+  }, id);
+  await expect.poll(() => desk.evaluate((id) => globalThis.dm.fight({ Goblin: 20, [`pc:${id}`]: 10 }), id)).toBe("");
+  await expect(page.locator("#turnBar")).toContainText("You're up next");
+
+  // While the desk reads a sheet again it asks for a moment.
+  await expect.poll(() => desk.evaluate((id) => globalThis.dm.use("Goblin", "Shortbow", `pc:${id}`), id)).toBe("");
+  const prompt = page.getByRole("dialog", { name: "You are hit - use a reaction?" });
+  await prompt.getByRole("button", { name: /^Shield/ }).tap();
+  await expect(prompt).toContainText("Shield - used.");
+  expect((await slots(page))[0]).toBe(1);
+  await prompt.getByRole("button", { name: "Done" }).tap();
+  await expect(page.getByRole("button", { name: "Reaction used - open your reactions" })).toBeVisible();
+  await page.getByRole("button", { name: "Take 6 damage" }).tap(); // 15 or 16 hit a shielded wizard too
+  await expect(page.locator("#hdrHP")).toHaveText("16/22");
+
+  await expect.poll(() => desk.evaluate(() => globalThis.dm.next())).toBe("");
+  await pane.getByRole("button", { name: /^Fire Bolt/ }).tap();
+  const bar = page.locator("#tvPlaceBar");
+  await expect(bar).toContainText("Tap a target on the board.");
+  await tapAt(22.5, 12.5);
+  const line = pane.getByRole("status").getByRole("listitem").first();
+  await expect(line).toContainText(/Fire Bolt - Goblin: (?:Hit|Critical hit|Miss)/);
+  await expect(pane).toContainText("no action left");
+  await pane.getByRole("button", { name: /^Move on the map/ }).tap();
+  await tapAt(20.5, 14.5);
+  await expect(bar).toContainText("20 ft left");
+  await bar.getByRole("button", { name: "Undo move" }).tap();
+  await expect(bar).toContainText("30 ft left");
+  await bar.getByRole("button", { name: "Done" }).tap();
+  await expect(line).toContainText("Undo move - you are back where you stood, with the feet.");
+  await pane.getByRole("button", { name: "End my turn" }).tap();
+  await pane
+    .getByRole("button", { name: "End turn? You still have your bonus action, 30 ft of movement - tap again" })
+    .tap();
+  await expect(line).toContainText("End my turn - your turn ended.");
+  await expect(page.locator("#turnBar")).toContainText("You're up next");
 });

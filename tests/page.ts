@@ -59,11 +59,13 @@ function keepNoCopy() {
 /** Makes the next dice of a page fall as told, each given as its face and its sides. Call it right before the roll. */
 export async function dice(page: Page, ...faces: readonly (readonly [face: number, sides: number])[]): Promise<void> {
   const values = faces.map(([face, sides]) => (face - 0.5) / sides);
-  // A character that opens or is saved draws ids from the same source.
+  // A character that opens or is saved draws ids from the same source, and so does what a table needs.
   await page.waitForFunction(() => {
     const hitPoints = document.getElementById("hdrHP");
     const isOpen = !hitPoints || /\d/.test(hitPoints.textContent ?? "") || document.querySelector("#sheetHost.open");
-    return isOpen && !document.querySelector("#charName.dirty");
+    const badge = localStorage.getItem("jwp_mode") === "hosted" && document.getElementById("ccRecBadge");
+    const isOnItsWay = badge && !badge.childElementCount;
+    return isOpen && !isOnItsWay && !document.querySelector("#charName.dirty");
   });
   await page.evaluate((next) => {
     const { nextRandom } = globalThis as unknown as { nextRandom: number[] };
@@ -71,19 +73,15 @@ export async function dice(page: Page, ...faces: readonly (readonly [face: numbe
   }, values);
 }
 
-export const test = base.extend<{ open: Open }, { table: Table }>({
-  table: [
-    // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the fixtures that one needs from its pattern
-    async ({}, use) => {
-      const table = await startTable();
-      await use(table);
-      await table.close();
-    },
-    { scope: "worker" },
-  ],
+export const test = base.extend<{ open: Open; table: Table }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the fixtures that one needs from its pattern
+  table: async ({}, use) => {
+    const table = await startTable();
+    await use(table);
+    await table.close();
+  },
 
   open: async ({ browser, table }, use) => {
-    table.intercept(null);
     const trouble: string[] = [];
     const contexts = new Set<BrowserContext>();
 

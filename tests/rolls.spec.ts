@@ -107,6 +107,7 @@ test("rolls are saved under a name, for one character", async ({ open }) => {
 
   // Another character opens while the player types the dice of this one's roll.
   await press(page, "I rolled real dice - type what they show");
+  await expect(page.getByRole("dialog", { name: "3d8 - re-entered" })).toBeVisible();
   await page.evaluate(() => {
     const { hero, setCharacter } = (globalThis as WithKit).kit;
     setCharacter({ ...hero, id: "Rook", name: "Rook" });
@@ -166,7 +167,9 @@ test("the table hears of every roll, and the card offers what the rules allow", 
     localStorage.setItem("jwp_player_name", "Ben");
     localStorage.removeItem("jwp_last_char");
   });
+  const joined = page.waitForRequest(/\/api\/events/); // the way to the table draws ids, from the dice of a flow too
   await page.goto(new URL(PAGE, page.url()).href);
+  await joined;
   await expect(page.getByRole("button", { name: "Mira Tealeaf" })).toBeVisible();
   table.intercept(({ path, body }) => {
     const msg = path === "/api/bus" ? JSON.parse(body).msg : null;
@@ -190,6 +193,7 @@ test("the table hears of every roll, and the card offers what the rules allow", 
   await expect(detail).toHaveText("d20 (17, 3 → 3) +7 = 17 · Disadvantage");
 
   await page.getByRole("button", { name: /^I rolled real dice/ }).tap();
+  await expect(page.getByRole("dialog", { name: /re-entered$/ })).toBeVisible();
   await page.keyboard.type("4");
   await page.keyboard.press("Enter");
   await page.keyboard.type("12");

@@ -1,4 +1,4 @@
-// A table of its own for every test worker: the real server on a free port, with an empty folder for its data.
+// A table of its own for every flow: the real server on a free port, with an empty folder for its data.
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";

@@ -247,6 +247,7 @@ const MIXES: readonly (readonly [edition: Edition, source: string, classes: Mix]
 ];
 
 test("stored characters of higher levels and mixes find everything that they owe on some step", async ({ open }) => {
+  test.setTimeout(120_000); // six whole builds
   const page = await open(APP, { device: "desktop" });
   for (const [at, [edition, source, classes]] of MIXES.entries()) {
     const hero = setClassEntries(

@@ -6,6 +6,7 @@ import { validate } from "../src/apps/solo/lint";
 import { parseMarkdown } from "../src/apps/solo/markdown";
 import { fetchFromDisk } from "./adventures/files";
 import { playAll, report } from "./adventures/play";
+import type { Played } from "./adventures/player";
 
 beforeAll(async () => {
   fetchFromDisk();
@@ -48,6 +49,15 @@ Text.`),
     .map(Number);
   expect(isSound).toBe(true);
   expect(careful).toBeGreaterThan(careless! + 20);
+});
+
+test("the careful know a story equally well however often it is played", async () => {
+  const { adventure } = (await bundled())[0]!;
+  const [few, many] = await Promise.all([2, 10].map((runs) => playAll({ adventure, lookup: monster }, runs)));
+  for (const [cls, runs] of few!.careful) {
+    const taken = (played: readonly Played[]) => played.slice(0, 2).map((one) => one.taken);
+    expect(taken(many!.careful.get(cls)!), cls).toEqual(taken(runs));
+  }
 });
 
 test("a way that ends nowhere, or never, or that nobody finds is a fault", async () => {

@@ -2,7 +2,8 @@
 import type { Geo, GridPoint } from "../core/board/types";
 import { createCamera } from "../core/camera";
 import { h } from "../core/elements";
-import { pxToGrid } from "../core/geo";
+import { gridToPx, pxToGrid } from "../core/geo";
+import { showPing } from "../core/ping";
 import { painted } from "../core/repaint";
 import { createBoardPainter } from "../table/painter";
 import { shareAim } from "./board/aim";
@@ -11,6 +12,7 @@ import { readInput } from "./board/input";
 import { saying } from "./board/says";
 import { fitOf, gridOf, miniUnder, type Stage } from "./board/stage";
 import { toolbar } from "./board/tools";
+import { dmPrefs } from "./prefs";
 import type { Cockpit } from "./types";
 
 export { take } from "./board/hand";
@@ -33,6 +35,7 @@ export function mountBoard(host: HTMLElement, w: Cockpit): BoardView {
   if (!ctx) throw new Error("this device cannot draw the board");
   let ask = () => {};
   const input = { canPan: (_: PointerEvent) => false };
+  const { area, light } = dmPrefs();
   const stage: Stage = {
     w,
     canvas,
@@ -46,8 +49,8 @@ export function mountBoard(host: HTMLElement, w: Cockpit): BoardView {
     cursor: null,
     fog: { paints: "uncover", squares: 3 },
     ground: { paints: "difficult", squares: 1 },
-    area: { shape: "circle", sizeFt: 20, style: "fire", mode: "zone" },
-    light: "torch",
+    area,
+    light,
   };
   ask = startDrawing(stage, ctx);
   Object.assign(input, readInput(stage, ask));
@@ -80,6 +83,11 @@ export function mountBoard(host: HTMLElement, w: Cockpit): BoardView {
   addEventListener("jw:mini-image", ask);
   w.bus.on((msg, meta) => {
     if (!meta.catchup) stage.painter.flash(msg, w.desk.board);
+    if (msg.t === "ping" && !meta.catchup) {
+      const { left, top } = canvas.getBoundingClientRect();
+      const { x, y } = gridToPx(stage.camera.geo(), msg.gx, msg.gy);
+      showPing(left + x, top + y);
+    }
     if (msg.t === "hello" && msg.role === "table" && !msg.beat) shareAim(w, true);
     ask();
   });

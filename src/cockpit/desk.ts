@@ -66,6 +66,7 @@ const TICK_MS = 1000;
 const PASSING = /^the table (?:could not be reached|stopped answering|did not accept it)/;
 
 const GONE = "that is over already";
+const READING = "the table is still being read, try again in a moment";
 
 const CHANGES: ReadonlySet<string> = new Set([...BOARD_TYPES, "state:full"]);
 const isChange = (msg: BusMessage): msg is BoardMessage => CHANGES.has(msg.t);
@@ -221,9 +222,11 @@ export function createDesk(o: DeskOptions): Desk {
 
   // ---------------------------------------------------------------- the DM's hand
 
+  const busy = () => (leads() ? READING : ELSEWHERE);
+
   const withAct = (actId: string, then: (act: Act) => string | void): string => {
     const act = ledger().acts.find(({ id }) => id === actId);
-    if (!isAble()) return ELSEWHERE;
+    if (!isAble()) return busy();
     if (!act) return GONE;
     const refused = then(act) ?? "";
     goOn();
@@ -232,7 +235,7 @@ export function createDesk(o: DeskOptions): Desk {
 
   const withPrompt = (promptId: string, then: (p: Prompt) => string): string => {
     const p = ledger().prompts.find(({ id }) => id === promptId);
-    if (!isAble()) return ELSEWHERE;
+    if (!isAble()) return busy();
     return !p || p.over ? GONE : then(p);
   };
 
@@ -254,7 +257,7 @@ export function createDesk(o: DeskOptions): Desk {
       return "";
     },
     use: (wish) => {
-      if (!isAble()) return ELSEWHERE;
+      if (!isAble()) return busy();
       const begun = beginCreature({ id: `dm:${newId()}`, ...wish }, scene(), now());
       if (!begun.ok) return begun.reason;
       play(begun.act);
@@ -294,7 +297,7 @@ export function createDesk(o: DeskOptions): Desk {
         return "";
       }),
     undo: (stepId) => {
-      if (!isAble()) return ELSEWHERE;
+      if (!isAble()) return busy();
       const step = undoable(ledger(), stepId);
       if (!step) return "there is nothing that can be taken back";
       return commit(keeper.takenBack(step));

@@ -6,6 +6,7 @@ import { sanitizeState } from "../core/board/state";
 import { createBus } from "../core/bus/bus";
 import {
   sessionExpectWrites,
+  sessionFlushNow,
   sessionNoteRev,
   sessionOnline,
   sessionSection,
@@ -184,7 +185,10 @@ function start(): void {
   addEventListener("keydown", (key) => {
     if (key.key === "Escape" && w.hand) take(w, null);
   });
-  addEventListener("pagehide", desk.stop);
+  addEventListener("pagehide", () => {
+    desk.stop();
+    sessionFlushNow(); // what that has written down
+  });
   addEventListener("pageshow", ({ persisted }) => persisted && location.reload());
   desk.start();
   globalThis.__jwc = { w, board };

@@ -63,7 +63,7 @@ function draw(w: Cockpit): Drawn {
     ...(late ? [el("p", "told warn", late)] : []),
     ...(people.length || !roster.at
       ? people
-      : [hint("No characters yet. Players open the table's address on their phones.")]),
+      : [hint("No characters yet. Players join with the address that Kestrelon shows when it starts.")]),
     ...guests.map(({ name }) => row(name || "A phone without a name", "here, without a character")),
     el("h3", null, "Ask everybody for"),
     three(

@@ -63,9 +63,9 @@ export function moveTo(id: string, at: GridPoint, scene: Scene, anyway = false):
   const mini = findById(scene.board.minis, id);
   if (!mini) return "it is not on the board any more";
   const to = miniSnapG(at.gx, at.gy, mini.cells);
-  if (to.gx === mini.gx && to.gy === mini.gy) return {};
   if (anyway || !turnOf(mini, scene))
     return { text: `${mini.name} is moved.`, board: [{ t: "mini:move", id, gx: to.gx, gy: to.gy }] };
+  if (to.gx === mini.gx && to.gy === mini.gy) return {};
   // A walk takes the nearest place that covers the tapped square.
   const [from, end] = [anchorOf(mini), anchorOf({ ...mini, ...to })];
   const far = (start: number, stop: number) => (stop > start ? stop + mini.cells - 1 : stop);

@@ -54,6 +54,16 @@ const SHORT: ReadonlySet<HapticName> = new Set<HapticName>(["tap", "select", "bo
 /** When the last longer pattern is over, ms since the epoch. */
 let busyUntil = 0;
 
+/** Vibrates even where the device prefers not to: for what nobody should miss. Before the page's first press no browser does. */
+export function buzz(pattern: number | readonly number[]): void {
+  if (!mayStart()) return;
+  try {
+    navigator.vibrate?.([pattern].flat());
+  } catch {
+    // A device that refuses stays still.
+  }
+}
+
 /** Vibrates. A short tick never cuts a longer pattern, and a longer one always starts at once. */
 export function haptic(name: HapticName): void {
   const pattern = PATTERNS.get(name);
@@ -61,11 +71,7 @@ export function haptic(name: HapticName): void {
   const now = Date.now();
   if (!SHORT.has(name)) busyUntil = now + pattern.reduce((sum, part) => sum + part, 0);
   else if (now < busyUntil) return;
-  try {
-    navigator.vibrate?.([...pattern]);
-  } catch {
-    // A device that refuses stays still.
-  }
+  buzz(pattern);
 }
 
 /** Plays a sound. */

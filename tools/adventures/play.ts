@@ -13,6 +13,10 @@ export interface Tally {
   careless: Map<string, Played[]>;
 }
 
+/** Runs of each class from which the careful learn, twice over, and their first seed, far from those of the runs that count. */
+const SCOUTS = 100;
+const SCOUT_SEED = 1_000_000;
+
 /** Plays with every quick class, each so many times, at the adventure's lowest level unless told otherwise. */
 export async function playAll(table: Table, runs: number, level = table.adventure.levels[0]): Promise<Tally> {
   const heroes = await Promise.all(
@@ -22,15 +26,24 @@ export async function playAll(table: Table, runs: number, level = table.adventur
       return [cls, await derive(hero)] as const;
     }),
   );
-  const playWith = (habit: Habit) =>
+  // No two runs share their dice: one odd throw would else teach the same to every class.
+  const playWith = (habit: Habit, times: number, seed = 1) =>
     new Map(
-      heroes.map(([cls, stats]) => [cls, Array.from({ length: runs }, (_, n) => play(table, stats, n + 1, habit))]),
+      heroes.map(([cls, stats], at) => [
+        cls,
+        Array.from({ length: times }, (_, n) => play(table, stats, seed + n * heroes.length + at, habit)),
+      ]),
     );
-  const careless = playWith({ isCareful: false, promise: () => 0 });
+  const careless: Habit = { isCareful: false, promise: () => 0 };
   // A reader feels from the words where a way leads. Here that sense comes from how others fared who went there: first the
-  // careless, then those who had learnt from them.
-  const scouts = playWith({ isCareful: true, promise: promiseOf(careless) });
-  return { careful: playWith({ isCareful: true, promise: promiseOf(scouts, careless) }), careless };
+  // careless, then those who had learnt from them. None of them counts, and they are as many for one run as for a thousand:
+  // how well the careful know a story does not depend on how often it is played.
+  const strays = playWith(careless, SCOUTS, SCOUT_SEED);
+  const scouts = playWith({ isCareful: true, promise: promiseOf(strays) }, SCOUTS, 2 * SCOUT_SEED);
+  return {
+    careful: playWith({ isCareful: true, promise: promiseOf(scouts, strays) }, runs),
+    careless: playWith(careless, runs),
+  };
 }
 
 /** What an end is worth to a player. A bargain is better than a grave. */

@@ -3,6 +3,7 @@ import type { GridPoint, PixelPoint } from "../../core/board/types";
 import { ZOOM_STEP } from "../../core/camera";
 import { gridToPx, pxToGrid } from "../../core/geo";
 import { endStroke, stroke } from "../ground";
+import { turnOf } from "../people";
 import { placed } from "./aim";
 import { take } from "./hand";
 import { type Stage, type Thing, thingUnder } from "./stage";
@@ -11,13 +12,22 @@ import { drop, tap } from "./taps";
 /** A press that stays within this many pixels is a tap. */
 const STILL_PX = 6;
 
+/** How often the table sees where something is being carried, in ms. */
+const CARRY_MS = 100;
+
 interface Press extends PixelPoint {
   id: number; // the pointer
-  thing: Thing | null; // what lies there
+  thing: Thing | null; // what lies there, as it lay when the press began
   moved: boolean; // it is no tap any more
   does: "tap" | "carry" | "paint" | "aim"; // once it moves; a tap then moves the view
   last: GridPoint; // where it was
+  told: number; // when the table last heard where the thing is; 0 before that
 }
+
+const MOVES = { mini: "mini:move", fx: "fx:move", light: "light:move" } as const;
+
+/** The message that has something lie there. */
+const carrying = ({ kind, one }: Thing, { gx, gy }: GridPoint) => ({ t: MOVES[kind], id: one.id, gx, gy });
 
 /** Whether the tool in use paints with a brush. */
 const paints = ({ w }: Stage) => !w.hand && (w.tool === "fog" || w.tool === "ground");
@@ -36,6 +46,7 @@ export function readInput(stage: Stage, ask: () => void): { canPan: (press: Poin
 
   const giveUp = () => {
     if (press?.does === "paint") endStroke(w);
+    if (press?.told && press.thing) w.desk.commit({ board: [carrying(press.thing, press.thing.one)] });
     press = null;
     stage.carried = null;
   };
@@ -50,10 +61,11 @@ export function readInput(stage: Stage, ask: () => void): { canPan: (press: Poin
     }
     canvas.setPointerCapture(event.pointerId);
     const { hand } = w;
-    const thing = thingUnder(stage, at.x, at.y, event.pointerType === "touch");
+    const found = thingUnder(stage, at.x, at.y, event.pointerType === "touch");
+    const thing = found && ({ ...found, one: { ...found.one } } as Thing);
     const isAiming = hand?.does === "aim" && hand.area !== null;
     const does = paints(stage) ? "paint" : isAiming ? "aim" : !hand && thing && w.tool !== "point" ? "carry" : "tap";
-    press = { ...at, id: event.pointerId, thing, moved: false, does, last: pointOf(at) };
+    press = { ...at, id: event.pointerId, thing, moved: false, does, last: pointOf(at), told: 0 };
     stage.pointer = press.last;
     ask();
   };
@@ -81,7 +93,14 @@ export function readInput(stage: Stage, ask: () => void): { canPan: (press: Poin
     if (on.does === "carry" && on.thing) {
       const { gx, gy } = on.thing.one;
       const from = pointOf(on);
-      stage.carried = { id: on.thing.one.id, at: { gx: gx + point.gx - from.gx, gy: gy + point.gy - from.gy } };
+      const at = { gx: gx + point.gx - from.gx, gy: gy + point.gy - from.gy };
+      stage.carried = { id: on.thing.one.id, at };
+      // Whoever has a turn walks by its feet, from where it stands until then.
+      const isFree = on.thing.kind !== "mini" || !turnOf(on.thing.one, w.desk.scene());
+      if (isFree && Date.now() - on.told >= CARRY_MS) {
+        on.told = Date.now();
+        w.desk.drag(carrying(on.thing, at));
+      }
     }
     if (on.does === "aim" && w.hand?.does === "aim") take(w, placed(w.hand, point, w.desk.scene()));
     on.last = point;

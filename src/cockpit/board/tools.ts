@@ -5,6 +5,7 @@ import { type Choices, dropDown, oneOf } from "../../core/fields";
 import { FX_SIZES, FX_STYLES } from "../../table/effects";
 import { LIGHT_TYPES } from "../../table/lights";
 import { type Brush, clearGround, coverAll } from "../ground";
+import { setDmPrefs } from "../prefs";
 import type { BoardTool } from "../types";
 import { take } from "./hand";
 import type { Stage } from "./stage";
@@ -79,6 +80,7 @@ function settings(stage: Stage): HTMLElement | null {
       Object.assign(area, change);
       const sizes = FX_SIZES[area.shape];
       if (!sizes.includes(area.sizeFt)) area.sizeFt = sizes[1] ?? sizes[0]!;
+      setDmPrefs({ area });
       w.selected = null;
       paint();
     };
@@ -118,6 +120,7 @@ function settings(stage: Stage): HTMLElement | null {
       stage.light,
       (kind) => {
         stage.light = kind;
+        setDmPrefs({ light: kind });
         w.selected = null;
         paint();
       },

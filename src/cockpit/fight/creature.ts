@@ -1,5 +1,6 @@
 // One creature's page: whose turn it is, or whoever is selected.
 
+import type { Option } from "../../combat/options";
 import { feetLeft } from "../../combat/rules";
 import type { Mini, Turn } from "../../core/board/types";
 import { button, el, h } from "../../core/elements";
@@ -23,11 +24,12 @@ function marks(name: string, left: number, all: number): HTMLElement | null {
   return made;
 }
 
-function leftOf(mini: Mini, turn: Turn | null, fresh: Turn): HTMLElement {
+function leftOf(mini: Mini, turn: Turn | null, fresh: Turn, options: readonly Option[]): HTMLElement {
+  const hasBonus = options.some(({ slot }) => slot === "bonus");
   const parts = [
     turn && marks("Action", turn.action + turn.extra, fresh.action),
     turn && turn.attacks > 0 ? marks("Attacks", turn.attacks, turn.attacks) : null,
-    turn && marks("Bonus", turn.bonus, fresh.bonus),
+    turn && hasBonus ? marks("Bonus", turn.bonus, fresh.bonus) : null,
     marks("Reaction", mini.react ? 0 : 1, 1),
     marks("Legendary", fresh.laMax - (mini.uses?.la ?? 0), fresh.laMax),
   ];
@@ -69,7 +71,7 @@ export function creaturePart(w: Cockpit, mini: Mini): HTMLElement[] {
   const body = [...lifePart(w, mini), ...conditionsPart(w, mini), ...tokenPart(w, mini)];
   return [
     head,
-    ...(combat ? [leftOf(mini, turn, fresh)] : []),
+    ...(combat ? [leftOf(mini, turn, fresh, options)] : []),
     ...unread,
     ...(charId ? [playedPart(charId, mini.name, deeds)] : deeds),
     ...(w.selected === mini.id ? body : [opens("Hit points, conditions, token", body)]),
@@ -82,6 +84,7 @@ const opens = (name: string, content: HTMLElement[], isOpen = false): HTMLElemen
 /** What a character does comes from its phone. The DM may do it for a player who is not there. */
 function playedPart(charId: string, name: string, deeds: HTMLElement[]): HTMLElement {
   const phone = phoneOf(charId);
-  if (!phone) return opens(`Nobody plays ${name}: play it here`, deeds, true);
+  const hurt = "Damage is taken on a phone: open the players' address in another tab and claim the character there.";
+  if (!phone) return opens(`Nobody plays ${name}: play it here`, [...deeds, el("p", "hint", hurt)], true);
   return opens(`${phone.name || "A player"} plays ${name}. Play it here`, deeds);
 }

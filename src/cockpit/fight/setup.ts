@@ -49,7 +49,7 @@ function heroes(w: Cockpit): HTMLElement[] {
     return [
       hint(
         roster.at
-          ? "No characters yet: players open the table's address on their phones and claim or build one."
+          ? "No characters yet. Players join with the address that Kestrelon shows when it starts, and play a ready-made hero or build one."
           : roster.error,
       ),
     ];

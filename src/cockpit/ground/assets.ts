@@ -38,6 +38,24 @@ function readAsset(raw: unknown): Asset {
   return { path: file, name: words, kind: asText(kind), w: Number(w) || 0, h: Number(h) || 0 };
 }
 
+/** A picture's or video's width by its height; null when this device cannot show it. */
+export function ratioOf(path: string): Promise<number | null> {
+  return new Promise((settle) => {
+    const fail = () => settle(null);
+    if (/\.(?:webm|mp4)$/i.test(path)) {
+      const film = document.createElement("video");
+      film.addEventListener("loadedmetadata", () => settle(film.videoWidth / film.videoHeight || null));
+      film.addEventListener("error", fail);
+      film.src = `/${path}`;
+    } else {
+      const picture = new Image();
+      picture.addEventListener("load", () => settle(picture.naturalWidth / picture.naturalHeight || null));
+      picture.addEventListener("error", fail);
+      picture.src = `/${path}`;
+    }
+  });
+}
+
 /** Lets the DM pick a file of this device and sends it to the table; null when none was picked. */
 export function pickUpload(
   kind: "map" | "auto",

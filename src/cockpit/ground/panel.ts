@@ -5,8 +5,9 @@ import { button, el, h, hint } from "../../core/elements";
 import { check, numberField } from "../../core/fields";
 import type { Drawn } from "../../core/repaint";
 import { count, line, who } from "../parts";
+import { dmPrefs, setDmPrefs } from "../prefs";
 import type { Cockpit } from "../types";
-import { type Asset, pickUpload, readAssets } from "./assets";
+import { type Asset, pickUpload, ratioOf, readAssets } from "./assets";
 import { fillTable, mapWith } from "./grid";
 
 const FILES = "image/png,image/jpeg,image/webp,image/gif,video/webm,video/mp4";
@@ -18,7 +19,6 @@ export function drawGround(w: Cockpit, repaint: () => void): () => Drawn {
   let assets: Asset[] | null = null; // to choose from; null while the list is closed
   let news = ""; // of an upload
   let isMeasuring = false; // against a ruler, on the table
-  let isMeasured = false; // a map does not change the squares any more
   w.bus.on((msg) => {
     if (msg.t !== "calib") return;
     isMeasuring = msg.v === true;
@@ -26,20 +26,18 @@ export function drawGround(w: Cockpit, repaint: () => void): () => Drawn {
   });
 
   const send = (text: string, ...board: BoardMessage[]) => w.say(w.desk.commit({ text, board }));
-  const ratios = new Map<string, number>(); // of pictures, by their paths
 
-  /** Shows a map, as large as the table allows. */
-  const show = (map: BoardMap, text: string) => {
-    const across = map.base?.cellsAcross ?? 0;
-    const ratio = ratios.get(map.base?.path ?? "");
-    const grid = ratio && across && !isMeasured ? fillTable(across, ratio, w.view) : null;
+  /** Shows a map, as large as the table allows: unless its squares were measured, they follow the map. */
+  const show = async (map: BoardMap, text: string) => {
+    const { path, cellsAcross } = map.base ?? {};
+    const ratio = path && !dmPrefs().isMeasured ? await ratioOf(path) : null;
+    const grid = ratio && cellsAcross ? fillTable(cellsAcross, ratio, w.view) : null;
     send(text, { t: "map:set", map }, ...(grid ? [{ t: "grid" as const, g: grid }] : []));
   };
 
   const use = (asset: Asset) => {
-    if (asset.w && asset.h) ratios.set(asset.path, asset.w / asset.h);
     assets = null;
-    show(mapWith(asset), `The map is ${asset.name}.`);
+    void show(mapWith(asset), `The map is ${asset.name}.`);
     repaint();
   };
 
@@ -81,7 +79,7 @@ export function drawGround(w: Cockpit, repaint: () => void): () => Drawn {
     const { map, grid } = w.desk.board;
     const base = map?.base;
     const move = (change: Partial<NonNullable<typeof base>>, text: string) =>
-      map && base && show({ ...map, base: { ...base, ...change } }, text);
+      map && base && void show({ ...map, base: { ...base, ...change } }, text);
     const nudge = (axis: "gx" | "gy", by: number) =>
       map &&
       base &&
@@ -92,7 +90,7 @@ export function drawGround(w: Cockpit, repaint: () => void): () => Drawn {
     const across = (n: number) => move({ cellsAcross: n }, `The map is ${n} squares wide.`);
     const measure = (on: boolean) => {
       isMeasuring = on;
-      isMeasured ||= on;
+      if (on) setDmPrefs({ isMeasured: true });
       w.bus.send({ t: "calib", v: on });
       repaint();
     };

@@ -135,6 +135,11 @@ export function handoutsPart(w: Cockpit): HTMLElement[] {
     draft = blank();
     w.paint();
   };
+  const takeAllBack = () => {
+    w.bus.send({ t: "handout:clear" });
+    shown = [];
+    w.paint();
+  };
   const people = roster.characters.map(({ id, name }) => {
     const isIn = on.chars.includes(id);
     const toggle = () => {
@@ -206,5 +211,6 @@ export function handoutsPart(w: Cockpit): HTMLElement[] {
       if (i === 0) made.classList.add("ck-rule");
       return made;
     }),
+    ...(shown.length > 1 ? [h("div", { class: "row" }, [button("Take all back", takeAllBack, "small danger")])] : []),
   ];
 }

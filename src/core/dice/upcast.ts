@@ -48,6 +48,7 @@ const TARGETS = new RegExp(
 );
 const MISSILES = new RegExp(`creates?\\s+one\\s+(?:more|additional)\\s+(dart|ray|beam)s?\\s+${PER_LEVEL}`, "i");
 const HEALING = new RegExp(`healing increases by (\\d+)d(\\d+) ${PER_LEVEL}`, "i");
+const ROLLED = new RegExp(`roll (?:an additional )?(\\d+)d(\\d+)(?: more| additional)? ${PER_LEVEL}`, "i");
 const PARAGRAPH = /(?:At Higher Levels\.|Using a Higher-Level Spell Slot\.)\s*([^\r\n]*)/i;
 const OPENING = /^When you cast this spell using a spell slot of \d(?:st|nd|rd|th) level or higher,\s*/i;
 const SUMMARY_MAX = 60;
@@ -152,19 +153,27 @@ export function upcastTargets(spell: UpcastSpell | null | undefined, castLevel: 
   return { n: each * steps, what: "target" };
 }
 
-/** The dice that the slot adds to a healing, or null. */
-function addedHealing(spell: UpcastSpell | null | undefined, castLevel: number): { n: number; sides: number } | null {
+/** The dice that the slot adds, by the sentence that tells of them, or null. */
+function addedDice(spell: UpcastSpell | null | undefined, castLevel: number, sentence: RegExp) {
   const raised = raisedBy(spell, castLevel);
-  const found = raised && HEALING.exec(raised.text);
+  const found = raised && sentence.exec(raised.text);
   const steps = found ? raised.cast - Number(found[3]) : 0;
   return found && steps >= 1 ? { n: Number(found[1]) * steps, sides: Number(found[2]) } : null;
 }
 
-/** The healing dice `dice`, raised for the slot; null when the text raises none of that die. */
-export function upcastHealing(spell: UpcastSpell | null | undefined, castLevel: number, dice: string): string | null {
-  const more = addedHealing(spell, castLevel);
+function raisedDice(more: { n: number; sides: number } | null, dice: string): string | null {
   const lead = leadingDice(dice);
   return more && lead?.sides === more.sides ? `${lead.n + more.n}d${lead.sides}${lead.rest}` : null;
+}
+
+/** The healing dice `dice`, raised for the slot; null when the text raises none of that die. */
+export function upcastHealing(spell: UpcastSpell | null | undefined, castLevel: number, dice: string): string | null {
+  return raisedDice(addedDice(spell, castLevel, HEALING), dice);
+}
+
+/** Dice that neither harm nor heal, such as the hit points that fall asleep, raised for the slot; null when they are not. */
+export function upcastOther(spell: UpcastSpell | null | undefined, castLevel: number, dice: string): string | null {
+  return raisedDice(addedDice(spell, castLevel, ROLLED), dice);
 }
 
 /** What a level picker says that the slot adds, at most 60 characters; "" when there is nothing to say. */
@@ -175,7 +184,7 @@ export function upcastSummary(spell: UpcastSpell | null | undefined, castLevel: 
   if (damage) return damage.dmg.map(({ dice, type }) => (type ? `${dice} ${type}` : dice)).join(" + ");
   const targets = upcastTargets(spell, castLevel);
   if (targets) return `+${targets.n} ${targets.what}${targets.n === 1 ? "" : "s"}`;
-  const healing = addedHealing(spell, castLevel);
+  const healing = addedDice(spell, castLevel, HEALING);
   if (healing) return `+${healing.n}d${healing.sides} healing`;
 
   const paragraph = PARAGRAPH.exec(raised.text)?.[1] ?? "";

@@ -17,7 +17,7 @@ import { outcomeText } from "./act/words";
 import { newActId } from "./actid";
 import { rollFor } from "./actroll";
 import { type AimPick, moveSettled } from "./aim";
-import { keptList } from "./kept";
+import { hasFields, keptList } from "./kept";
 
 /** A request as it is sent. */
 export type ActMessage = MessageOf<"act:req" | "turn:end">;
@@ -56,7 +56,7 @@ const GIVE_UP_MS = 20_000;
 export const requests: ActRecord[] = [];
 
 let owner = ""; // id of the character that they are of
-const kept = keptList<ActRecord>("acts", 40);
+const kept = keptList<ActRecord>("acts", 40, hasFields("msg", "cost"));
 
 /** Whether a request waits for its answer. */
 export const isUnanswered = ({ state }: ActRecord): boolean => state === "sent" || state === "waiting";
@@ -371,7 +371,7 @@ function whenBoardStands(then: () => void): void {
     end();
     then();
   };
-  const patience = setTimeout(go, WAIT_MS);
+  const patience = setTimeout(go, GIVE_UP_MS);
   const end = onBoard((_, msg) => {
     if (board.combat || msg.t === "state:full") go();
   });

@@ -2,14 +2,14 @@
 // until it hears an answer, and an answer can get lost: a prompt that was dealt with is answered again, never shown again.
 import type { MessageOf } from "../../core/bus/types";
 import { bus } from "../app/app";
-import type { HitNote } from "./hitnote";
-import { keptList } from "./kept";
+import { cleanNote, type HitNote } from "./hitnote";
+import { hasFields, keptList } from "./kept";
 
 /** An answer to a prompt: a roll that was asked for, a hit, a reaction. */
 export type PromptAnswer = MessageOf<"roll:report" | "hit:ack" | "react:ans">;
 
-const done = keptList<{ id: string; answer: PromptAnswer | null }>("done", 300);
-const later = keptList<HitNote>("later", 100);
+const done = keptList<{ id: string; answer: PromptAnswer | null }>("done", 300, hasFields());
+const later = keptList<HitNote>("later", 100, (note) => cleanNote(note) !== null);
 
 /** Keeps the answer to the prompt of that id; null when the prompt is over without one, which leaves an earlier answer. */
 export function keepAnswer(charId: string, promptId: string, msg: PromptAnswer | null): void {

@@ -6,6 +6,7 @@ import { phoneDeathStale } from "../../combat/sneak";
 import type { BusMessage, MessageOf, RollAskKind } from "../../core/bus/types";
 import { button, el, h, hint } from "../../core/elements";
 import { cancelOpen } from "../../core/physdice";
+import { buzz } from "../../feel/feel";
 import { loadSheet } from "../../rules/sheet";
 import { board, bus, char, onBoard, onBus, onChar } from "../app/app";
 import { onChange, want } from "../app/arbiter";
@@ -127,7 +128,7 @@ function paint(): void {
 function announce({ id }: RollAsk): void {
   if (announced.has(id)) return;
   announced.add(id);
-  navigator.vibrate?.(120); // whatever the device prefers: the DM waits
+  buzz(120); // the DM waits
 }
 
 const numbers = (before: string, figure: string | number, after = "") =>

@@ -6,6 +6,7 @@ import { conditionsOf } from "../../combat/held";
 import { findById } from "../../core/board/read";
 import type { BusMessage } from "../../core/bus/types";
 import { button, el, h } from "../../core/elements";
+import { buzz } from "../../feel/feel";
 import { loadSheet } from "../../rules/sheet";
 import type { Sheet } from "../../rules/types";
 import { board, bus, char, onBoard, onBus, onChar } from "../app/app";
@@ -86,7 +87,7 @@ function hear(msg: BusMessage): void {
     return;
   }
   queue.push(note);
-  if (isOpenChar(note)) navigator.vibrate?.(150); // whatever the device prefers: nobody should miss it
+  if (isOpenChar(note)) buzz(150);
   paint();
 }
 

@@ -16,7 +16,7 @@ import { rollFor } from "./actroll";
 import { answerAgain, keepAnswer } from "./answers";
 import { callCard } from "./callcard";
 import { optionsOf } from "./combat/options";
-import { keptList } from "./kept";
+import { hasFields, keptList } from "./kept";
 
 /** A prompt as the phone keeps it. It goes when another character opens. */
 export interface ReactAsk {
@@ -74,7 +74,7 @@ let queue: ReactAsk[] = []; // not answered, oldest first
 let shown: Shown | null = null;
 let ticking: ReturnType<typeof setInterval> | undefined;
 let leaving: ReturnType<typeof setTimeout> | undefined; // of the line that tells what came of it
-const chosen = keptList<Chosen>("reactions", 20);
+const chosen = keptList<Chosen>("reactions", 20, hasFields("opt", "cost"));
 
 const card = callCard();
 

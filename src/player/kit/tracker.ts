@@ -92,6 +92,8 @@ export function mountKit(host: HTMLElement): HTMLElement {
 let isSetupOpen = false; // adding and rolling while a fight runs
 let openRow: string | null = null; // whose controls a tap opened; those of whose turn it is always are
 let fresh: ReadonlySet<string> = new Set(); // joined since the last painting
+let shownTurn: string | null = null; // whose turn the last painting showed
+let typesFor: string | null = null; // whose amount is to be typed next
 let paint: Repaint = () => {};
 
 /** How long "End encounter" waits for its second tap, ms. */
@@ -143,9 +145,19 @@ function buildEncounter(pane: HTMLElement): void {
     setup.textContent = isSetupOpen ? "Done adding" : "Add or reroll";
     setup.ariaExpanded = `${isSetupOpen}`;
     fresh = new Set();
+    shownTurn = enc.turn;
   };
   draw();
-  paint = soon(() => undisturbed(made, draw), { host: made });
+  paint = soon(
+    () => {
+      const isMoved = shownTurn !== enc.turn;
+      undisturbed(made, draw);
+      if (isMoved) list.querySelector("[aria-current]")?.scrollIntoView({ block: "nearest" });
+      if (typesFor) list.querySelector<HTMLElement>(".fighter-life > .wanted")?.focus();
+      typesFor = null;
+    },
+    { host: made },
+  );
   onCommit((joined) => {
     fresh = new Set([...fresh, ...joined]);
     paint();
@@ -234,6 +246,7 @@ function entryRow(e: KitEntry, isCurrent: boolean, isFresh: boolean): HTMLElemen
   made.classList.toggle("open", isOpen);
   made.classList.toggle("down", isDown(e));
   made.classList.toggle("fresh", isFresh);
+  made.classList.toggle("moved", isCurrent && shownTurn !== e.id);
 
   const { mon } = e;
   const name = el("div", "fighter-name");
@@ -308,6 +321,7 @@ function lifeLine(e: KitEntry, isOpen: boolean): HTMLElement {
       "Edit",
       () => {
         openRow = e.id;
+        typesFor = e.id; // damage is then typed at once
         paint();
       },
       "fighter-edit",
@@ -316,6 +330,7 @@ function lifeLine(e: KitEntry, isOpen: boolean): HTMLElement {
     made.append(edit);
   } else if (maxHp) {
     const amount = numberField(`Damage or healing for ${name}`, null, null, { max: 999, placeholder: "0" });
+    amount.classList.toggle("wanted", typesFor === e.id);
     amount.addEventListener("keydown", ({ key }) => {
       if (key === "Enter") changeHp(e, -1, amount);
     });

@@ -133,7 +133,12 @@ export function filterBox(pane: HTMLElement): HTMLElement {
     applySpellFilter(pane);
   };
   field.addEventListener("input", search);
-  field.addEventListener("keydown", ({ key }) => {
+  field.addEventListener("keydown", (event) => {
+    const { key, isComposing } = event;
+    if (key === "Enter" && !isComposing && query.trim()) {
+      event.preventDefault(); // or the same press would go on to what has the focus then
+      showFirst(pane);
+    }
     if (key !== "Escape") return;
     field.value = "";
     search();
@@ -143,6 +148,15 @@ export function filterBox(pane: HTMLElement): HTMLElement {
   const box = el("div", "spell-find");
   box.append(field, none);
   return box;
+}
+
+/** Goes to the first match, which may stand far below the box, and opens it when there is no other. */
+function showFirst(pane: HTMLElement): void {
+  const [first, other] = pane.querySelectorAll<HTMLElement>(".spell:not([hidden]) > summary");
+  if (!first) return;
+  first.focus({ preventScroll: true }); // which also puts the phone's keyboard away
+  if (!other && !first.parentElement?.hasAttribute("open")) first.click();
+  first.scrollIntoView({ block: "center" });
 }
 
 /** Shows the cards in `pane` whose names match the box and hides the others. Run it after every repaint. */

@@ -11,7 +11,6 @@ import type { FxArea } from "../../core/board/areas";
 import type { FxShape, FxStyle } from "../../core/board/types";
 import { upcastDamage } from "../../core/dice/upcast";
 import { button, el, hint } from "../../core/elements";
-import { playerMode } from "../app/app";
 import { edit } from "../app/edit";
 import { armTemplate } from "../app/hooks";
 import { closeSheet, sheet as openSheet, toast } from "../app/sheets";
@@ -22,7 +21,7 @@ import { forSameCharacter, report, rollAndReport } from "../rolls/report";
 import { parseDice, rollAsk, rollLine, rollNote } from "../rolls/rolls";
 import { rememberCastLevel, type SpellRoll, spellRolls } from "./dice";
 import { castLevelChoices, type FreeCast, freeCasts, type SpellSheet } from "./slots";
-import { isSummonSpell, openSummon } from "./summons";
+import { hasBoard, isSummonSpell, openSummon } from "./summons";
 
 /** A spell's area, waiting for the player to place it on the board. Each one armed is a new record. */
 export interface AreaTemplate {
@@ -107,10 +106,7 @@ function offer(
   }
   const choices = castLevelChoices(spell, sheet);
   for (const { label, level: at, store } of choices) add(label, { by: "slot", level: at, store });
-  const isOwed = !choices.length && !free.some(({ max, left }) => !max || left);
-  if (!choices.length && (isOwed || sheet.spellSlots.length)) {
-    made.push(hint(`No spell slot of level ${level} or higher is left.`));
-  }
+  if (!choices.length) made.push(hint(`No spell slot of level ${level} or higher is left.`));
   if (ritual && !free.some((one) => one.ritual)) {
     if (sheet.casting?.ritualCaster) add(RITUAL, { by: "ritual" });
     else made.push(hint("Your class cannot cast rituals, so this one needs a slot."));
@@ -210,9 +206,9 @@ function resolution(spell: SpellRow, name: string, sheet: SpellSheet, way: Way):
   made.push(rolls);
   const place = placeStep(spell, name);
   if (place) made.push(place);
-  // A ritual out of the spellbook has no card that would lead to its creatures.
   const ed = spell.edition ?? "classic";
-  if (isSummonSpell(name, ed)) made.push(button("⚑ Summon", () => openSummon(name, ed), "block"));
+  // A ritual from the book has no card of its own to summon from.
+  if (isSummonSpell(name, ed)) made.push(button("⚑ Summon", () => openSummon(name, ed), "cast-step"));
   made.push(button("Done", closeSheet, "block"));
   return made;
 }
@@ -270,7 +266,7 @@ export function areaWords(spell: Pick<SpellRow, "area" | "range">): string {
 
 function placeStep(spell: SpellRow, name: string): HTMLElement | null {
   const { shape, ft, style } = spell.area ?? {};
-  if (!shape || playerMode() === "local") return null; // alone there is no map
+  if (!shape) return null;
   const how = areaWords(spell);
   const drag = shape === "cone" || shape === "line" ? "drag to aim it" : "drag it where you want it";
   const made = el("div", "cast-place");
@@ -281,6 +277,7 @@ function placeStep(spell: SpellRow, name: string): HTMLElement | null {
     return made;
   }
   const arm = () => {
+    if (!hasBoard(name)) return;
     closeSheet();
     const self = isFromSelf(spell);
     armTemplate({ spell: name, shape, sizeFt, style: style ?? "", self, conc: !!spell.concentration, how });

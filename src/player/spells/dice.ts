@@ -4,7 +4,7 @@ import type { SpellRow } from "../../catalogue/rows";
 import { cantripTiers, statblockCantrip } from "../../combat/cantrip";
 import { damageGroups, signed } from "../../combat/options";
 import { discipleOfLife, mainText, spellDamageModDice, spellHeal } from "../../combat/spelloptions";
-import { type DamageDice, upcastDamage } from "../../core/dice/upcast";
+import { type DamageDice, upcastDamage, upcastOther } from "../../core/dice/upcast";
 import { char } from "../app/app";
 import type { SpellSheet } from "./slots";
 
@@ -117,7 +117,11 @@ export function spellRolls(spell: SpellRow | null | undefined, name: string, she
     });
   }
 
-  const other = (expr: string) => offer({ expr, kind: "spell", type: "", label: name, aria: "" });
+  const other = (printed: string) => {
+    const raised = upcastOther(spell, cast, printed);
+    const label = raised ? `${name} (level ${cast})` : name;
+    offer({ expr: raised ?? printed, kind: "spell", type: "", label, aria: "" });
+  };
   also.forEach(other);
   for (const expr of findDice(own ? mainText(spell) : spell.description)) {
     if (!taken.dice.has(plain(expr)) && !taken.faces.has(facesOf(expr))) other(expr);

@@ -125,6 +125,13 @@ test.each<[string, Hero, string, number, string[]]>([
     ["damage 1d4+1 Magic Missile force (level 3, dice as printed)", "last cast at level 3"],
   ],
   [
+    "hit points that fall asleep, raised",
+    { mix: "Wizard 5" },
+    "Sleep",
+    3,
+    ["spell 9d8 Sleep (level 3)", "last cast at level 3"],
+  ],
+  [
     "a cantrip grows with the character",
     { mix: "Fighter 6 / Wizard 5" },
     "Fire Bolt",

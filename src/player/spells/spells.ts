@@ -3,9 +3,8 @@ import "/styles/spells.css";
 import { bareSpellName, loadSpells, SPELL_ORD, spellLookup } from "../../catalogue/data";
 import type { SpellRow } from "../../catalogue/rows";
 import { syncFlatFromBuckets } from "../../character/spellstore";
-import type { SlotStore } from "../../combat/options";
 import { button, card, el, h, hint, tile } from "../../core/elements";
-import { keepDrawn } from "../../core/repaint";
+import { fill, keepDrawn } from "../../core/repaint";
 import { andList } from "../../rules/grants";
 import { prepChangeWords } from "../../rules/spellcasting";
 import { grantSourceNames } from "../../rules/tables";
@@ -63,9 +62,7 @@ function draw(s: Sheet): HTMLElement[] {
   const { lists, held } = casting.multiclass
     ? { lists: s.castingClasses.flatMap((one) => classCards(s, one)), held: [] }
     : onlyClassCards(s, casting);
-  return [
-    numbersCard(casting),
-    keptFilter([pane], () => filterBox(pane)),
+  const cards = [
     ...slotPools(s).map(poolCard),
     ...lists,
     ...casting.grantOptions.filter(({ chosen }) => chosen === null).map(unchosenCard),
@@ -73,6 +70,24 @@ function draw(s: Sheet): HTMLElement[] {
     ...held,
     ...elsewhere(s),
   ];
+  return [numbersCard(casting), keptFilter([pane], () => filterBox(pane)), ...inColumns(cards)];
+}
+
+const columns = [0, 1, 2].map(() => el("div", "col"));
+
+/** Cards one after the other, in columns of like height where the screen has room. Opening a spell moves no other column. */
+function inColumns(cards: readonly HTMLElement[]): HTMLElement[] {
+  const sizeOf = (one: HTMLElement) => 3 + one.querySelectorAll(".spell, .slot, .names button").length;
+  const total = cards.reduce((sum, one) => sum + sizeOf(one), 0);
+  const parts = columns.map((): HTMLElement[] => []);
+  let above = 0;
+  for (const one of cards) {
+    const size = sizeOf(one);
+    parts[Math.floor((columns.length * (above + size / 2)) / total)]?.push(one);
+    above += size;
+  }
+  for (const [i, column] of columns.entries()) fill(column, parts[i] ?? []);
+  return columns;
 }
 
 function whyNot({ castingLater, cls, char }: Sheet): string {
@@ -110,13 +125,13 @@ function poolCard(pool: ShownPool): HTMLElement {
 }
 
 function slotRow(pool: ShownPool, level: number, max: number): HTMLElement {
-  const { kind, store } = pool;
+  const { kind } = pool;
   const word = SPELL_ORD[level] ?? `${level}th`;
   const spent = spentOf(pool, level);
   const pips = el("div", "pips");
   for (let i = 0; i < max; i++) {
     const isSpent = i < spent;
-    const pip = button("", () => setSpent(store, level, isSpent ? i : i + 1), isSpent ? "pip spent" : "pip");
+    const pip = button("", () => tapSlot(pool, level, i), isSpent ? "pip spent" : "pip");
     pip.ariaLabel = `${kind === "pact" ? "pact " : ""}${word}-level slot ${i + 1} of ${max}, ${isSpent ? "spent" : "available"}`;
     pips.append(pip);
   }
@@ -128,10 +143,12 @@ function slotRow(pool: ShownPool, level: number, max: number): HTMLElement {
   ]);
 }
 
-function setSpent(store: SlotStore, level: number, spent: number): void {
+/** Spends the slots up to this one, or takes it back with those after it. The next tap may come before the repaint. */
+function tapSlot(pool: ShownPool, level: number, i: number): void {
+  const { store } = pool;
   edit((c) => {
     const counts = Array.isArray(c[store]) ? c[store] : Array<number>(9).fill(0);
-    counts[level - 1] = spent;
+    counts[level - 1] = i < spentOf(pool, level) ? i : i + 1;
     c[store] = counts;
   });
 }
@@ -256,7 +273,7 @@ function bookCard(s: Sheet, casting: SheetCasting, entry: SpellList): HTMLElemen
     return line;
   });
   const note = `Up to ${levelWord(casting.pickMaxLevel ?? casting.maxLevel)} level — the highest level your classes may learn.`;
-  const made = countedCard(
+  return countedCard(
     "Spellbook",
     names.length,
     entry.need,
@@ -266,8 +283,6 @@ function bookCard(s: Sheet, casting: SheetCasting, entry: SpellList): HTMLElemen
     names.length ? h("ul", { class: "names" }, chips) : hint("empty — add your starting spells"),
     button("+ Copy spells into the book", () => fillList(s, { ...entry, note }, () => unprepare(s, null))),
   );
-  made.classList.add("long");
-  return made;
 }
 
 function heldCards(s: Sheet, casting: SheetCasting, entry: SpellList): HTMLElement[] {

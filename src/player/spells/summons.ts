@@ -10,7 +10,7 @@ import { textField } from "../../core/fields";
 import { drawing, ICONS, icon } from "../../core/icons";
 import { fillList } from "../../core/longlist";
 import { BOARD_THEME } from "../../core/palette";
-import { playerMode } from "../app/app";
+import { storeCapabilities } from "../app/app";
 import { armSummon } from "../app/hooks";
 import { closeSheet, sheet, toast } from "../app/sheets";
 import { markChip } from "../play/frame";
@@ -60,9 +60,7 @@ export function openSummon(spellName: string, edition: Edition): void {
       },
     });
     if (spec.note) body.append(hint(spec.note));
-    const ways = hasBoard()
-      ? ["Tap a name to place it on the table; tap ", icon("info"), " to read its statblock first."]
-      : ["Tap a name to read its statblock."];
+    const ways = ["Tap a name to place it on the table; tap ", icon("info"), " to read its statblock first."];
     body.append(h("p", { class: "hint" }, ways), search, list);
     paint();
     if (rows) return;
@@ -76,8 +74,12 @@ export function openSummon(spellName: string, edition: Edition): void {
   });
 }
 
-/** Alone there is nothing to place a creature on. */
-const hasBoard = (): boolean => playerMode() === "hosted";
+/** Whether there is a board to place something on. A phone that plays alone has none, and says so. */
+export function hasBoard(what: string): boolean {
+  const has = storeCapabilities().board;
+  if (!has) toast(`no board here - join a DM's table to place ${what}`);
+  return has;
+}
 
 function nothingFound(query: string): HTMLElement {
   if (loadFailed("monsters.json"))
@@ -88,15 +90,15 @@ function nothingFound(query: string): HTMLElement {
 function creatureLine(row: MonsterRow, { count = null }: { count?: number | null }): HTMLElement {
   const { name, mini_size, size, mini_color } = row;
   const arm = () => {
+    if (!hasBoard(name)) return;
     const looks = { cells: miniCells(mini_size || size), color: mini_color || BOARD_THEME.ok };
     closeSheet();
     armSummon({ name, monster: name, ...looks, left: count });
     toast(`tap the board to place ${name}`);
   };
-  const show = () => void openStatblock(row);
-  const pick = button("", hasBoard() ? arm : show, "way");
+  const pick = button("", arm, "way");
   const mark = packMark(row);
   pick.append(el("b", null, name), ...(mark ? [markChip(mark)] : []), el("span", "hint", summonMeta(row)));
-  if (!hasBoard()) return h("li", null, [pick]);
-  return h("li", null, [pick, iconButton("info", `${name} - statblock`, show, "quiet")]);
+  const read = iconButton("info", `${name} - statblock`, () => void openStatblock(row), "quiet");
+  return h("li", null, [pick, read]);
 }

@@ -3,8 +3,8 @@
 import { isRecord } from "../../character/values";
 import type { Bus } from "../../core/bus/types";
 import { $, h, hint } from "../../core/elements";
-import { oneOf } from "../../core/fields";
-import { type Drawn, painted, type Repaint } from "../../core/repaint";
+import { markChoice, oneOf } from "../../core/fields";
+import { type Drawn, keepDrawn, painted, type Repaint } from "../../core/repaint";
 import { playerMode } from "../app/app";
 import { readKey, writeKey } from "../app/device";
 import { drawSearch, forget } from "./search";
@@ -74,6 +74,7 @@ async function load(): Promise<void> {
     isRepeat = false;
     isLive = true;
     const { id, name = "" } = view.campaign;
+    if (cache && cache.campaign.id !== id) forget(); // what was found in the other campaign
     cache = { v: 1, campaign: { id, name }, rev: view.rev, received: new Date().toISOString(), view };
     writeKey(CACHE_KEY, JSON.stringify(cache)); // a full device keeps it for the page
   }
@@ -110,7 +111,7 @@ export function boot(bus: Pick<Bus, "on" | "onReconnect" | "onLinkChange">): voi
       if (cache && cache.campaign.id !== expected) {
         cache = null;
         writeKey(CACHE_KEY, null);
-        forget(); // results of the other campaign
+        forget();
         paint();
       }
     }
@@ -171,6 +172,8 @@ function goTo(section: SectionId, id: string): void {
   });
 }
 
+const keptChips = keepDrawn<HTMLElement>(); // a phone has no room for all six, and the player scrolled there
+
 function draw(): Drawn {
   const status = h("p", { class: "hint", role: "status", text: statusText() });
   if (!cache) return [status];
@@ -181,13 +184,20 @@ function draw(): Drawn {
   if (has(chosen)) shown = chosen;
   else if (!has(shown) || shown === "search") shown = open[0]!.id;
 
-  const chips = oneOf(
-    "Sections",
-    open.map(({ id, title }) => [id, title] as const),
-    shown,
-    show,
-  );
-  chips.className = "strip";
+  const ids = open.map(({ id }) => id);
+  const chips = keptChips([ids.join()], () => {
+    const made = oneOf<SectionId>(
+      "Sections",
+      open.map(({ id, title }) => [id, title] as const),
+      null,
+      show,
+    );
+    made.className = "strip";
+    return made;
+  });
+  const at = ids.indexOf(shown);
+  markChoice(chips, at);
+  queueMicrotask(() => chips.children[at]?.scrollIntoView({ block: "nearest", inline: "nearest" }));
   const section = SECTIONS.find(({ id }) => id === shown)!;
   const content =
     section.id === "search"

@@ -5,6 +5,7 @@ import { record } from "../../core/board/read";
 import type { BusMessage, MessageOf } from "../../core/bus/types";
 import { button, type el, h } from "../../core/elements";
 import { handoutCard } from "../../core/handout";
+import { buzz } from "../../feel/feel";
 import { char, playerMode } from "../app/app";
 import { type closeSheet, type sheet, toast } from "../app/sheets";
 import {
@@ -202,7 +203,7 @@ export function initInbox(o: InboxOptions): InboxApi {
       } else if (!msg.quiet) {
         queue.push({ entry, charId: owner });
         paint(); // also says how many wait
-        navigator.vibrate?.(BUZZ);
+        buzz(BUZZ);
       }
       refresh();
     },

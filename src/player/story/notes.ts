@@ -98,7 +98,7 @@ function suggest(
     body.append(
       hint(`From your background. Tap one to add it, or roll the d${die}.`),
       button(`Roll d${die}`, roll, "rolls"),
-      ...rows.map((row, i) => button(`${i + 1}. ${row}`, () => add(row), "block")),
+      ...rows.map((row, i) => button(`${i + 1}. ${row}`, () => add(row), "block telling")),
     );
   });
 }

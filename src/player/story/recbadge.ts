@@ -13,10 +13,12 @@ const ACK = "jw_rec_ack";
  */
 export function mount(el: HTMLElement, bus: Pick<Bus, "on" | "onReconnect">): void {
   let since = ""; // of the recording that the notice is about
+  let isTold = false; // on this page: all there is to go by when a recording has no name
   const pill = h("span", { id: "ccRecPill" });
   const notice = h("div", { id: "ccRecNotice" }, [element("span", null, "The DM is recording this session.")]);
   const ok = button("OK", () => {
     writeKey(ACK, since);
+    isTold = true;
     notice.hidden = true;
   });
   ok.id = "ccRecNoticeOk";
@@ -29,7 +31,8 @@ export function mount(el: HTMLElement, bus: Pick<Bus, "on" | "onReconnect">): vo
     const { words, isNews } = recording;
     el.hidden = !words;
     pill.textContent = words;
-    if (!words || (isNews && !recording.notice) || readKey(ACK) === recording.since) return;
+    const isKnown = recording.since ? readKey(ACK) === recording.since : isTold;
+    if (!words || (isNews && !recording.notice) || isKnown) return;
     since = recording.since;
     notice.hidden = false;
   });

@@ -159,7 +159,7 @@ function drawWiki(view: SharedView, jump: Jump): HTMLElement[] {
   return grouped(
     TYPES,
     listsOf(view).wiki,
-    ({ type = "other" }) => type,
+    ({ type }) => type || "other",
     ({ id, name, image, text, links }) => {
       const made = h("details", { class: "entry", id: anchorOf(id) }, [
         h("summary", null, [el("span", "name", name || "Unnamed")]),
@@ -178,7 +178,7 @@ function drawTimeline(view: SharedView, jump: Jump): HTMLElement[] {
   const titleOf = ({ session }: TimelineEvent) => {
     const named = session ? sessions.get(session) : undefined;
     if (!named) return before;
-    const which = named.number === undefined ? "A session" : `Session ${named.number}`;
+    const which = typeof named.number !== "number" ? "A session" : `Session ${named.number}`;
     return named.date ? `${which} - ${named.date}` : which;
   };
   const keyOf = ({ session = "" }: TimelineEvent) => (sessions.has(session) ? session : "");

@@ -73,7 +73,7 @@ const openPlayer = await bundle<Player>("tests/simulation/fight/player.ts", GIVE
   "player/play/rests": "export const restFromCall = async (kind) => app.rest(kind);",
   "rules/sheet": "export const loadSheet = async () => app.sheet;",
   "core/repaint": "export const soon = (paint) => paint; export const undisturbed = (_, change) => change();",
-  "feel/feel": "export const feel = () => {};",
+  "feel/feel": "export const feel = () => {}, buzz = () => {};",
   "feel/moments": "export const moment = () => {};",
   "feel/tray": "export const whenSettled = async () => {};",
 });

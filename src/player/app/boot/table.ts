@@ -1,7 +1,9 @@
 // What the DM's table does to this phone's character.
+
 import { condId } from "../../../core/board/read";
 import type { ItemGrant, MessageHandler } from "../../../core/bus/types";
 import { loadLate } from "../../../core/late";
+import { buzz } from "../../../feel/feel";
 import { board, bus, char, listCharactersStrict, playerMode } from "../app";
 import { ownToken } from "../header/seat";
 import { loadCharacter, markDirty } from "../save";
@@ -94,7 +96,7 @@ export function noticeFight(): void {
   const isFighting = board.combat?.active === true;
   if (wasFighting === false && isFighting && char && (board.combat?.round || 1) === 1) {
     toast("A fight has started");
-    navigator.vibrate?.([90, 60, 90]); // whatever the device prefers: nobody should miss it
+    buzz([90, 60, 90]);
   }
   wasFighting = isFighting;
 }

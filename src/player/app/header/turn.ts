@@ -2,6 +2,7 @@
 
 import { isDead } from "../../../character/record";
 import { $, button, el } from "../../../core/elements";
+import { buzz } from "../../../feel/feel";
 import { loadSheet } from "../../../rules/sheet";
 import { rollInitiative } from "../../rolls/initiative";
 import { board, char, storeCapabilities } from "../app";
@@ -44,8 +45,7 @@ let drawn = "";
 /** Repaints whose turn it is, and buzzes when it becomes this character's. */
 export function paintTurn(): void {
   const line = turnLine();
-  // Nobody should miss a turn: this one buzz does not ask the device's preference.
-  if (line.isMine && line.key !== lastKey) navigator.vibrate?.(200);
+  if (line.isMine && line.key !== lastKey) buzz(200);
   lastKey = line.key;
   document.body.classList.toggle("in-fight", board.combat?.active === true);
 

@@ -26,7 +26,7 @@ export function spendOnSheet(cost: UseCost, opt: Option | null): void {
   });
 }
 
-const paid = keptList<string>("paid", 100);
+const paid = keptList<string>("paid", 100, (id) => typeof id === "string");
 
 /** Pays for the request or prompt of that id, unless this device has done so before. */
 export function payOnce(id: string, cost: UseCost, opt: Option | null): void {
