@@ -134,6 +134,19 @@ test("a Fighter chooses a subclass, then a feat or an increase", async ({ open }
   await expect(feats).toContainText("Grappler");
 });
 
+test("a choice far down the window leaves the player where it was made", async ({ open }) => {
+  const page = await openFromFile(open, heroOf("Sable", [["Warlock", 2]], told));
+  await tap(page, "Level up →");
+  const pact = page.getByRole("button", { name: "Pact of the Blade", exact: true });
+  await pact.scrollIntoViewIfNeeded();
+  const place = () => page.locator(".sheet").evaluate((box) => box.scrollTop);
+  const before = await place();
+  expect(before).toBeGreaterThan(300);
+  await pact.tap();
+  await expect(pact).toHaveAttribute("aria-pressed", "true");
+  expect(await place()).toBe(before);
+});
+
 test("a level that another window has taken meanwhile is not written over", async ({ open }) => {
   const page = await openFromFile(open, heroOf("Garrick", [["Fighter", 1]], told));
   await tap(page, "Level up →");

@@ -307,6 +307,7 @@ test("a tab that fails says so, and comes with the next try", async ({ open }) =
 
 test("the keyboard stays in a sheet that ends in a closed section", async ({ open }) => {
   const page = await open(PLAYER);
+  await page.getByText("free, offline, no account").waitFor(); // which brings the focus with it
   const stops = [
     /^Create a character/,
     /^Play a ready-made hero/,

@@ -43,11 +43,10 @@ test("the 2014 printing has an order of its own, and the step passed over comes 
   await tap(page, "Race (still to do) ›");
   await expect(title(page)).toHaveText("Step 1 of 8 · Race");
 
-  // Left half-way, it is taken up again where something is missing, after a reload too.
+  // Left half-way, it opens again where something is missing.
   await tap(page, "Close");
   await page.reload();
-  await page.locator("#charName").tap();
-  await tap(page, "Modify character");
+  await expect(toast(page)).toContainText("carry on building");
   await expect(title(page)).toHaveText("Step 1 of 8 · Race");
   expect((await openCharacter(page))?.cls).toBe("Fighter");
 });

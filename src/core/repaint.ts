@@ -230,6 +230,7 @@ function noteFocus(host: HTMLElement): (() => void) | null {
   const name = nameOf(held);
   const nth = before.slice(0, at).filter((control) => nameOf(control) === name).length;
   const text = isTextField(held) ? noteText(held) : null;
+  const places = notePlaces(host);
   return () => {
     if (at < 0 || held.isConnected) return;
     const after = [...host.querySelectorAll<HTMLElement>(CONTROLS)];
@@ -240,6 +241,18 @@ function noteFocus(host: HTMLElement): (() => void) | null {
     const heir = same ?? after.slice(0, at + 1).findLast(fits) ?? after.find(fits);
     heir?.focus({ preventScroll: true });
     text?.(isTextField(same) ? same : null);
+    places();
+  };
+}
+
+/** A browser lays out the page as it takes the focused control away, half empty: whoever was far down would be moved up. */
+function notePlaces(host: HTMLElement): () => void {
+  const places: [Element, number][] = [];
+  for (let around: Element | null = host; around; around = around.parentElement) {
+    if (around.scrollTop) places.push([around, around.scrollTop]);
+  }
+  return () => {
+    for (const [scroller, top] of places) if (scroller.scrollTop !== top) scroller.scrollTop = top;
   };
 }
 

@@ -1,6 +1,6 @@
 // Which character the page opens with.
 import { PROVISIONAL_RE } from "../../../character/record";
-import { char, playerMode } from "../app";
+import { char } from "../app";
 import { readKey } from "../device";
 import { deviceCopyOf, unsentIds } from "../devicecopy";
 import { refreshHeader } from "../header";
@@ -20,8 +20,8 @@ export async function firstLoad(list: unknown, wanted: string | null): Promise<v
   if (id) await loadCharacter(id).catch((failure) => console.error("[player] no character was opened", failure));
   // While all this was on its way, the DM may have handed over another one.
   if (!char) return open((s) => char || s.openPicker());
-  // At a table, a character without a name is kept nowhere but here.
-  if (playerMode() === "hosted" && char.id === id && !char.name.trim()) {
+  // Somebody left the build half-way: an empty sheet would not tell them how to go on.
+  if (char.id === id && !char.name.trim() && !char.build?.done) {
     toast("your unfinished character was kept on this phone - carry on building");
     hooks.openBuild?.(null);
   }
