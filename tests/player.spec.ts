@@ -343,6 +343,7 @@ test("a version that takes over the open page offers to reload, the first one do
   await takeOver();
   await takeOver();
   await expect(bar).toHaveText(/^Kestrelon was updated\. Reload to use the new version\./);
+  await page.getByText("free, offline, no account").waitFor();
   await page.keyboard.press("Escape");
   const reloaded = page.waitForEvent("load");
   await bar.getByRole("button", { name: "Reload" }).click();
