@@ -36,7 +36,7 @@ export function init(host: HTMLElement): void {
   onChar(paintShown);
   bus.onLinkChange(paintShown);
   onRequests(() => {
-    const { id = "" } = requests.at(-1) ?? {};
+    const { id = newest } = requests.at(-1) ?? {};
     if (id !== newest) wanted = "news"; // whoever picked an option far below sees what becomes of it
     newest = id;
     paintLines();
