@@ -40,12 +40,16 @@ export function another({ t, mini }: Placing, minis: readonly Mini[]): Placing |
   return mini.monster ? { t, mini: { ...mini, id: newId(), name: uniqueMiniName(minis, mini.monster) } } : null;
 }
 
-/** A character's token in the DM's hand, with the picture of its portrait. */
-export async function heroToken(ch: CharacterRecord): Promise<Placing> {
-  const img = await new Promise<string | null>((done) => tokenThumb(ch.portrait, done));
-  const { id, name } = ch;
-  const looks = { name: name.trim().slice(0, 40) || id, cells: 1 as const, color: PC_TOKEN_COLOR, ...(img && { img }) };
+/** A character's token in the DM's hand, still without the picture of its portrait. */
+export function heroToken({ id, name }: Pick<CharacterRecord, "id" | "name">): Placing {
+  const looks = { name: name.trim().slice(0, 40) || id, cells: 1 as const, color: PC_TOKEN_COLOR };
   return { t: "mini:add", mini: { id: `pc:${id}`, pc: true, owner: id, gx: 0, gy: 0, ...looks } };
+}
+
+/** The same token with the picture, where there is one. */
+export async function withPortrait({ t, mini }: Placing, portrait: CharacterRecord["portrait"]): Promise<Placing> {
+  const img = await new Promise<string | null>((done) => tokenThumb(portrait, done));
+  return { t, mini: { ...mini, ...(img && { img }) } };
 }
 
 /** Puts a token down around a point; in a fight it gets its place in the order. */
