@@ -58,7 +58,7 @@ function draw(w: Cockpit): Drawn {
   ];
 }
 
-const showMore = () => requestAnimationFrame(() => document.querySelector(".ck-more[open]")?.scrollIntoView());
+const showMore = () => requestAnimationFrame(() => document.querySelector(".ck-joins[open]")?.scrollIntoView());
 
 /** What a fight seldom needs: somebody who joins it, and its end. */
 function lastPart(w: Cockpit): HTMLElement[] {
@@ -70,7 +70,7 @@ function lastPart(w: Cockpit): HTMLElement[] {
     w.say(desk.commit(finish(desk.ledger.prompts, desk.scene(), Date.now())));
   };
   // What is found stands below the field, where a long panel ends.
-  const more = h("details", { class: "ck-more", oninput: showMore }, [
+  const more = h("details", { class: "ck-joins", oninput: showMore }, [
     h("summary", { onclick: showMore }, ["One more creature"]),
     ...bestiaryPart(w),
   ]);
