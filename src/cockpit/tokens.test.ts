@@ -4,7 +4,7 @@ import { assemble } from "../../tools/data/files";
 import { begin, calls, finish } from "./fight/begin";
 import { hear } from "./prompts";
 import { libraryOf } from "./table.fixture";
-import { another, creatureToken, moveTo, putDown } from "./tokens";
+import { another, creatureToken, moveTo, putDown, takeAway } from "./tokens";
 import { callInitiative } from "./turns";
 import type { Prompt } from "./types";
 
@@ -57,4 +57,7 @@ test("creatures get names of their own, and a place in a fight that runs", () =>
   expect(second?.mini.name).toBe("Goblin Warrior 2");
   expect(t.mini(first.mini.id)).toMatchObject({ gx: 7.5, gy: 7.5 });
   expect(t.scene.board.combat?.order.map(({ name }) => name)).toEqual(["Goblin Warrior", "wolf"]);
+  // Whoever comes after a creature that is taken away in its turn has a whole one.
+  t.commit(takeAway(t.mini("wolf"), t.scene, t.die, 1));
+  expect(t.scene.board.combat).toMatchObject({ round: 2, turnIdx: 0, turn: { miniId: first.mini.id, action: 1 } });
 });

@@ -2,6 +2,7 @@
 import type { MonsterRow } from "../catalogue/rows";
 import type { CharacterRecord } from "../character/types";
 import { anchorOf } from "../combat/move";
+import { activeMiniId } from "../core/board/combat";
 import { miniCells } from "../core/board/minis";
 import { findById } from "../core/board/read";
 import type { GridPoint, Mini } from "../core/board/types";
@@ -13,7 +14,7 @@ import { uniqueMiniName } from "../table/minis";
 import { joined } from "./draft";
 import { walk } from "./judge";
 import { turnOf } from "./people";
-import { creatureSeats, type Die, seat } from "./turns";
+import { creatureSeats, type Die, nextTurn, seat } from "./turns";
 import type { Deed, Scene } from "./types";
 
 type Placing = MessageOf<"mini:add">;
@@ -60,6 +61,12 @@ export function putDown({ mini }: Placing, at: GridPoint, scene: Scene, die: Die
   if (!combat || token.id.startsWith("pc:")) return add;
   const after: Scene = { ...scene, board: { ...scene.board, minis: [...minis, token] } };
   return joined(add, ...creatureSeats([token.id], after, die).map((one) => seat(one, after)));
+}
+
+/** Takes a token off the board. In its own turn the next one begins as any other does. */
+export function takeAway({ id, name }: Mini, scene: Scene, die: Die, now: number): Deed {
+  const leaves: Deed = { text: `${name} leaves the board.`, board: [{ t: "mini:del", id }] };
+  return activeMiniId(scene.board) === id ? joined(nextTurn(scene, die, now), leaves) : leaves;
 }
 
 /** Moves a token: on its own turn by the rules, whose refusal comes as a text, else and with `anyway` wherever the DM wants. */
