@@ -4,7 +4,7 @@ import { assemble } from "../../tools/data/files";
 import { begin, calls, finish } from "./fight/begin";
 import { hear } from "./prompts";
 import { libraryOf } from "./table.fixture";
-import { another, creatureToken, moveTo, putDown, takeAway } from "./tokens";
+import { another, creatureToken, heroToken, moveTo, putDown, takeAway } from "./tokens";
 import { callInitiative } from "./turns";
 import type { Prompt } from "./types";
 
@@ -43,6 +43,15 @@ test("a token moves by its turn's feet, and by the DM's word wherever it should"
   expect([ogre.gx, ogre.gy, t.scene.board.combat?.turn?.move.used]).toEqual([9, 4, 15]);
   t.commit(moveTo("ogre", { gx: 26, gy: 6 }, t.scene, true));
   expect([ogre.gx, t.scene.board.combat?.turn?.move.used]).toEqual([26, 15]);
+});
+
+test("a hero that comes back to the board has its hit points at once", () => {
+  const t = table([hero("Ina", "Fighter", 5)], {}, {});
+  const { id, hp } = structuredClone(t.mini("pc:Ina"));
+  t.commit(takeAway(t.mini(id), t.scene, t.die, 0));
+  t.commit(putDown(heroToken({ id: "Ina", name: "Ina" }), { gx: 2, gy: 2 }, t.scene, t.die));
+  expect(t.mini(id).hp).toBe(hp);
+  expect(hp).toBeGreaterThan(0);
 });
 
 test("creatures get names of their own, and a place in a fight that runs", () => {

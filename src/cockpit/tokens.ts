@@ -13,8 +13,8 @@ import { combatantColor } from "../core/palette";
 import { uniqueMiniName } from "../table/minis";
 import { joined } from "./draft";
 import { walk } from "./judge";
-import { turnOf } from "./people";
-import { creatureSeats, type Die, nextTurn, seat } from "./turns";
+import { charIdOf, turnOf } from "./people";
+import { creatureSeats, type Die, mirror, nextTurn, seat } from "./turns";
 import type { Deed, Scene } from "./types";
 
 type Placing = MessageOf<"mini:add">;
@@ -58,8 +58,10 @@ export function putDown({ mini }: Placing, at: GridPoint, scene: Scene, die: Die
   const { minis, combat } = scene.board;
   const token: Mini = { ...mini, ...miniSnapG(at.gx, at.gy, mini.cells) };
   const add: Deed = { text: `${mini.name} comes to the board.`, board: [{ t: "mini:add", mini: token }] };
-  if (!combat || token.id.startsWith("pc:")) return add;
   const after: Scene = { ...scene, board: { ...scene.board, minis: [...minis, token] } };
+  const charId = charIdOf(token);
+  if (charId) return joined(add, mirror(charId, after)); // its sheet may have been read long ago
+  if (!combat) return add;
   return joined(add, ...creatureSeats([token.id], after, die).map((one) => seat(one, after)));
 }
 
