@@ -2,7 +2,7 @@
 import { join } from "node:path";
 import type { ShownHandout } from "../src/cockpit/requests";
 import { cleanList, isNumber, isRecord, oneOf, present, record, text } from "../src/core/board/read";
-import type { BusMessage } from "../src/core/bus/types";
+import type { BusMessage, MessageOf } from "../src/core/bus/types";
 import { isHandoutImg } from "../src/core/handout";
 import type { HandoutsAnswer } from "../src/player/story/inboxlist";
 import { inTurn, readOrSetAside, writeWhole } from "./disk";
@@ -19,6 +19,8 @@ type Kept = ShownHandout & { campaign: string };
 export interface Handouts {
   /** Follows what the DM shows and takes back; over once it is on the disk. */
   hear: (msg: BusMessage) => Promise<void>;
+  /** What lies on the table's display; null for nothing. A new start of the server clears it. */
+  onTable: () => MessageOf<"handout:show"> | null;
   /** Those of the active campaign for a phone with these characters; null for the DM, who has them all. */
   list: (characters: readonly string[] | null) => HandoutsAnswer;
 }
@@ -65,8 +67,19 @@ export async function openHandouts(
     shown = shown.filter((one) => !isOver(one));
   };
 
+  let onTable: MessageOf<"handout:show"> | null = null;
+  const follow = (msg: BusMessage) => {
+    if (msg.t === "handout:show" && (msg.to === "table" || msg.to === "both")) {
+      const { _mid, quiet, ...shownNow } = msg;
+      if (!quiet || onTable?.id === msg.id) onTable = shownNow;
+    } else if (msg.t === "handout:clear" || (msg.t === "handout:revoke" && msg.id === onTable?.id)) onTable = null;
+  };
+
   return {
+    onTable: () => onTable,
+
     hear: async (msg) => {
+      follow(msg);
       if (msg.t === "handout:show") {
         const handout = readHandout(msg, now(), campaign());
         if (!handout) return;

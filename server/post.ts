@@ -123,8 +123,8 @@ export interface Post {
   tell: (msg: BusMessage, to?: (one: Listener) => boolean) => void;
   /** A board from storage as this guest may see it. */
   boardFor: (guest: Guest, stored: unknown) => BoardState;
-  /** The whole board as a window may see it. */
-  wholeBoard: (to: Listener) => BusMessage | null;
+  /** The whole board as a window may see it, and the handout on it for those that show or lead it. */
+  wholeBoard: (to: Listener) => BusMessage[];
 }
 
 const DONE = Promise.resolve();
@@ -260,6 +260,18 @@ export function openPost(
   };
 
   /** Sends a message that changes nothing on to whom it is for. */
+  const boardAsSeenBy = ({ guest }: Listener): BusMessage | null => {
+    if (!kept.isKnown()) return null;
+    const { board } = kept;
+    const view = kept.view();
+    const known = boards.get(viewOf(guest));
+    if (known) return known;
+    const s = guest.role === "dm" ? board : visibleBoard(board, ownsOf(guest.device));
+    const msg: BusMessage = { t: "state:full", s, ...(view && { view }) };
+    boards.set(viewOf(guest), msg);
+    return msg;
+  };
+
   const pass = (from: Listener, msg: BusMessage) => {
     const tell = (part: BusMessage, isAmong: (to: Listener) => boolean = () => true) =>
       relay().tell(from.cid, part, (to) => to.cid !== from.cid && isFor(msg, to) && isAmong(to));
@@ -290,7 +302,10 @@ export function openPost(
       if (refused !== null || typeof checked === "string") return { refused, written: DONE };
       const msg = await pictures.take(checked);
       if (!isNew(msg._mid)) return taken();
-      if (msg.t === "hello" && msg.role === "table") from.isDisplay = true;
+      if (msg.t === "hello" && msg.role === "table" && !from.isDisplay) {
+        from.isDisplay = true;
+        if (from.guest.role !== "dm") relay().catchUp(from); // it was taken for a phone until now
+      }
       if (msg.t === "state:full") return taken(takeBoard(from, msg, read));
       if (CHANGES.has(msg.t)) return taken(takeChange(from, msg, read));
       if (msg.t === "state:req" && kept.isKnown()) relay().catchUp(from);
@@ -305,16 +320,9 @@ export function openPost(
       return role === "dm" ? board : visibleBoard(board, ownsOf(device));
     },
 
-    wholeBoard: ({ guest }) => {
-      if (!kept.isKnown()) return null;
-      const { board } = kept;
-      const view = kept.view();
-      const known = boards.get(viewOf(guest));
-      if (known) return known;
-      const s = guest.role === "dm" ? board : visibleBoard(board, ownsOf(guest.device));
-      const msg: BusMessage = { t: "state:full", s, ...(view && { view }) };
-      boards.set(viewOf(guest), msg);
-      return msg;
+    wholeBoard: (to) => {
+      const handout = to.guest.role === "dm" || to.isDisplay ? handouts.onTable() : null;
+      return [boardAsSeenBy(to), handout].filter((msg) => msg !== null);
     },
   };
 }

@@ -152,8 +152,8 @@ function bodyOf(pieces: readonly Buffer[]): BodyInit {
   });
 }
 
-/** `wholeBoard` answers the board as this window may see it; null while none is known. */
-export function openRelay(wholeBoard: (to: Listener) => BusMessage | null, now: () => number = Date.now): Relay {
+/** `wholeBoard` answers the board as this window may see it, once one is known, and what lies on the table. */
+export function openRelay(wholeBoard: (to: Listener) => BusMessage[], now: () => number = Date.now): Relay {
   const windows = new Map<string, Listener>();
   let count = Math.floor(now() / 1000) * 1000; // above every number from before a restart
 
@@ -216,10 +216,9 @@ export function openRelay(wholeBoard: (to: Listener) => BusMessage | null, now: 
   /** Sends the whole board now. Changes that still wait are in it. */
   const sendBoard = (to: Listener) => {
     to.wantsBoard = false;
-    const msg = wholeBoard(to);
-    if (!msg) return;
-    to.outbox = to.outbox.filter((one) => one.isKept);
-    send(to, ++count, SERVER, msg);
+    const all = wholeBoard(to);
+    if (all.length) to.outbox = to.outbox.filter((one) => one.isKept);
+    for (const msg of all) send(to, ++count, SERVER, msg);
   };
 
   const catchUp = (to: Listener) => {

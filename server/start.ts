@@ -69,12 +69,13 @@ const said = [
           "To join this computer's table with a phone",
           origins.map((origin) => `${origin}/?key=${server.playerKey}`),
         ),
-        list(
-          "To show the board to everybody, on a television or a tablet",
-          origins.map((origin) => `${origin}/table.html?key=${server.playerKey}`),
-        ),
       ]
     : ["This computer is in no network, so phones cannot reach it."]),
+  // With the players' key: a television that everybody sees should know no more than they do.
+  list(
+    "To show the board on a screen for everybody",
+    [server.url, ...origins].map((origin) => `${origin}/table.html?key=${server.playerKey}`),
+  ),
   "Ctrl+C stops it.",
 ].join("\n\n");
 console.log(`\n${said.replace(/^(?=.)/gm, "  ")}\n`);

@@ -211,6 +211,20 @@ test("phones that were away get the handouts that are for them, also after a res
   expect(await ids(dm)).toEqual([]);
 });
 
+test("a display that comes late shows what lies on the table, until it is taken off", async () => {
+  const say = (msg: object) => dm.ask("/api/bus", { src: "cdm", msg });
+  const lies = async (cid: string) => {
+    const display = await sit(table.playerKey, cid);
+    await display.ask("/api/bus", { src: cid, msg: { t: "hello", role: "table" } });
+    return (await display.hear()).flatMap(({ t, id }) => (t === "handout:show" ? [id] : []));
+  };
+  await say({ t: "handout:show", id: "letter", title: "Letter", text: "…", to: "both" });
+  await say({ t: "handout:show", id: "secret", title: "Secret", text: "…", to: "char", char: "mira" });
+  expect(await lies("ctv1")).toEqual(["letter"]);
+  await say({ t: "handout:clear", to: "table" });
+  expect(await lies("ctv2")).toEqual([]);
+});
+
 test("everybody is told once when a recording begins, pauses and ends", async () => {
   const set = (state: string) => dm.ask("/api/recording", { state });
   expect((await set("paused")).status).toBe(409);

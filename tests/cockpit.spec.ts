@@ -34,7 +34,9 @@ const hitPoints = async (phone: Page) => Number(/\d+/.exec(await phone.locator("
 /** Two phones, a display and the DM's window play three heroes against five goblins to the end. */
 async function playFight(open: Open, table: Table, isLossy: boolean) {
   test.setTimeout(420_000);
-  const expects = isLossy ? [/ERR_EMPTY_RESPONSE|ERR_CONNECTION|Failed to fetch|not reach/] : [];
+  // A second copy of "End my turn" may come when the turn has ended.
+  const repeated = [/403 for POST .*api\/bus/, /server refused turn:end/];
+  const expects = isLossy ? [/ERR_EMPTY_RESPONSE|ERR_CONNECTION|Failed to fetch|not reach/, ...repeated] : [];
   const display = await open(`/table.html?key=${table.dmKey}`, { expects });
   const bran = await seatHero(table, archer("Bran"));
   const phones = [

@@ -36,7 +36,8 @@ test("a fight is run on one phone and goes on after a reload", async ({ open }) 
   await page.getByRole("spinbutton", { name: "Initiative for Goblin 3" }).fill("19");
   await press(page, "Change hit points or conditions for Goblin 2");
   await expect(order(page)).toHaveText(["Torva Redmane", "Goblin 3", "Goblin 2", "Goblin"]);
-  await page.getByRole("spinbutton", { name: "Damage or healing for Goblin 2" }).fill("30");
+  await expect(page.getByRole("spinbutton", { name: "Damage or healing for Goblin 2" })).toBeFocused();
+  await page.keyboard.type("30");
   await press(page, "Damage");
   await expect(page.locator("#toast")).toHaveText("Goblin 2 is down");
   await press(page, "Conditions on Goblin 2");

@@ -193,7 +193,7 @@ test("the table hears of every roll, and the card offers what the rules allow", 
   await expect(detail).toHaveText("d20 (17, 3 → 3) +7 = 17 · Disadvantage");
 
   await page.getByRole("button", { name: /^I rolled real dice/ }).tap();
-  await expect(page.getByRole("dialog", { name: /re-entered$/ })).toBeVisible();
+  await expect(page.getByRole("dialog", { name: /re-entered/ })).toBeVisible();
   await page.keyboard.type("4");
   await page.keyboard.press("Enter");
   await page.keyboard.type("12");

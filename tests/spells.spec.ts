@@ -56,7 +56,7 @@ test("slots are counted by tapping, and a spell is found by a few letters", asyn
   const search = page.getByLabel("Find a spell on this sheet");
   await search.fill("BOG");
   await expect(spell(page, "Shield")).toBeHidden();
-  await spell(page, "Bogus Ray").locator("summary").tap();
+  await search.press("Enter"); // opens the only match
   await expect(spell(page, "Bogus Ray")).toContainText("Nothing called “Bogus Ray” is in the bundled spell list");
   await spell(page, "Bogus Ray").getByRole("button", { name: "remove" }).tap();
   await expect(pane(page).getByRole("status").first()).toHaveText('No spell on this sheet matches "BOG".');

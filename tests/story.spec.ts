@@ -112,3 +112,22 @@ test("notes are saved as they are typed, and a lost message to the DM comes back
   await expect(page.locator("#toast")).toContainText("your message did not reach the DM - ");
   await expect(line).toHaveValue("Me too");
 });
+
+test("a phone says that the session is recorded, and asks for an OK once", async ({ open, table, request }) => {
+  const { page } = await playAtTable(open, table, heroOf("Ana", [["Rogue", 1]]));
+  await sitAsDm(request, table);
+  const record = (state: string) => request.post(`${table.url}/api/recording`, { data: { state } });
+  const badge = page.locator("#ccRecBadge");
+  const notice = page.getByText("The DM is recording this session.");
+  await record("recording");
+  await expect(badge.locator("#ccRecPill")).toHaveText("● REC");
+  await expect(badge.locator("#ccRecPill")).toBeInViewport();
+  await press(page, "OK");
+  await record("paused");
+  await expect(badge.locator("#ccRecPill")).toHaveText("REC paused");
+  await page.reload();
+  await expect(badge.locator("#ccRecPill")).toHaveText("REC paused");
+  await expect(notice).toBeHidden();
+  await record("stopped");
+  await expect(badge).toBeHidden();
+});

@@ -3,7 +3,8 @@
 import type { AbilityKey, Edition } from "../catalogue/rows";
 import { acBonus } from "../combat/buffs";
 import { saveBonus, strikeReach } from "../combat/creature";
-import { hasCond, hasMark } from "../combat/modes";
+import { hasMark } from "../combat/held";
+import { hasCond } from "../combat/modes";
 import type { Option } from "../combat/options";
 import { type Defences, withRage } from "../combat/resolve";
 import { creatureFor } from "../combat/rules";

@@ -46,6 +46,7 @@ function draw(w: Cockpit): Drawn {
     const ids = roster.characters.filter(({ bound }) => bound).map(({ id }) => id);
     if (!ids.length) return w.say("Nobody plays a character yet");
     w.say(w.desk.commit({ prompts: [callRest(kind, ids, Date.now())] }) || `The players can take a ${kind} rest`);
+    Object.assign(w, { selected: null, panel: "fight" }); // where it shows who has still to rest
     w.paint();
   };
   const rests = (["short", "long"] as const).map((kind) => {

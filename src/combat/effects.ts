@@ -7,7 +7,8 @@ import type { ConditionId, FxStyle, Mini } from "../core/board/types";
 import type { DamageDice } from "../core/dice/upcast";
 import { asText } from "../core/geo";
 import { type HitSave, hitSave } from "./effects/hitsave";
-import { hasCond, hasMark, type RollMode } from "./modes";
+import { hasMark } from "./held";
+import { hasCond, type RollMode } from "./modes";
 import { keyOf, listOf, type Option } from "./options";
 import { oneLine } from "./text";
 

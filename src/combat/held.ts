@@ -1,4 +1,4 @@
-// The conditions that a creature on the board has, and what groups of them mean.
+// The conditions and marks that a creature on the board has, and what groups of them mean.
 
 import type { ConditionEntry, ConditionId, Mini } from "../core/board/types";
 
@@ -11,4 +11,9 @@ export const SPEED_ZERO: readonly ConditionId[] = ["grappled", "restrained"];
 export function conditionsOf(m: Pick<Mini, "conds"> | null | undefined): ConditionEntry[] {
   const list: readonly (ConditionEntry | ConditionId)[] = m?.conds ?? [];
   return list.map((entry) => (typeof entry === "string" ? { id: entry, rounds: null, save: null } : entry));
+}
+
+/** Whether a token carries a mark, in any letter case. */
+export function hasMark(m: Pick<Mini, "marks"> | null | undefined, name: string): boolean {
+  return (m?.marks ?? []).some((mark) => mark.toLowerCase() === name.toLowerCase());
 }

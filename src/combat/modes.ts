@@ -4,7 +4,7 @@ import type { Edition, MonsterRow } from "../catalogue/rows";
 import { CONDS } from "../core/board/limits";
 import type { ConditionEntry, ConditionId, Mini } from "../core/board/types";
 import { asText } from "../core/geo";
-import { conditionsOf, INCAP } from "./held";
+import { conditionsOf, hasMark, INCAP } from "./held";
 import type { AdvantageClause, Option } from "./options";
 import type { RangeBand } from "./range";
 
@@ -163,11 +163,6 @@ export function parseAdvIf(text: string | null | undefined): AdvantageClause | n
 /** Whether a token has a condition. */
 export function hasCond(m: Pick<Mini, "conds"> | null | undefined, id: ConditionId): boolean {
   return conditionsOf(m).some((entry) => entry.id === id);
-}
-
-/** Whether a token carries a mark, in any letter case. */
-export function hasMark(m: Pick<Mini, "marks"> | null | undefined, name: string): boolean {
-  return (m?.marks ?? []).some((mark) => mark.toLowerCase() === name.toLowerCase());
 }
 
 /** Whether a condition is the invisibility of the Hide action. */

@@ -136,9 +136,14 @@ test.each<[string, Option, Partial<Turn>, CreatureState, unknown]>([
   expect(check.ok ? check.cost : check.reason).toEqual(expected);
 });
 
-test("a second spell with a slot is only warned about", () => {
+test("what the rules only advise against is warned about", () => {
   const check = canUse(turn({ slotSpell: true }), spell(1, [1]), mini());
   expect([check.ok, check.warn]).toEqual([true, "a spell with a slot was already cast this turn (2024: one per turn)"]);
+  const rage = option({ scripted: "rage" });
+  expect([mini(), mini({ marks: ["Rage"] })].map((one) => canUse(turn(), rage, one).warn)).toEqual([
+    "",
+    "already raging",
+  ]);
 });
 
 test("spending leaves what the rules leave, and the old record as it was", () => {

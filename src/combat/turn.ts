@@ -4,11 +4,11 @@ import type { MonsterRow } from "../catalogue/rows";
 import type { ConditionId, Mini, Turn } from "../core/board/types";
 import { asText } from "../core/geo";
 import type { Sheet } from "../rules/types";
-import { conditionsOf, INCAP, SPEED_ZERO } from "./held";
+import { conditionsOf, hasMark, INCAP, SPEED_ZERO } from "./held";
 import { attacksPerAction, listOf, type Option, type SlotCost, type SlotStore } from "./options";
 
 /** The creature that acts: its token, and for a character what its player has spent. */
-export interface CreatureState extends Pick<Mini, "id" | "conds" | "react" | "exh" | "uses" | "spent"> {
+export interface CreatureState extends Pick<Mini, "id" | "conds" | "react" | "exh" | "uses" | "spent" | "marks"> {
   res?: Record<string, number>; // resource key to uses spent
   slots?: number[]; // spent spell slots, spell level 1 first
   pactSlots?: number[]; // the same for a pact pool of its own
@@ -124,7 +124,11 @@ export function canUse(
     ok: true,
     reason: "",
     cost,
-    warn: again ? "a spell with a slot was already cast this turn (2024: one per turn)" : "",
+    warn: again
+      ? "a spell with a slot was already cast this turn (2024: one per turn)"
+      : opt.scripted === "rage" && hasMark(creature, "Rage")
+        ? "already raging"
+        : "",
   };
 }
 

@@ -1,7 +1,8 @@
 // How it went for one target, as far as dice and DM have told: hits, saves, and which of an attack's damage counts.
 import type { AbilityKey } from "../../catalogue/rows";
 import { type DamageRider, type Effect, type RiderContext, riderHolds } from "../../combat/effects";
-import { attackMode, autoCrit, hasMark, type ModeResult, saveMode, seesInvisible } from "../../combat/modes";
+import { hasMark } from "../../combat/held";
+import { attackMode, autoCrit, type ModeResult, saveMode, seesInvisible } from "../../combat/modes";
 import type { Option } from "../../combat/options";
 import { band, distFt } from "../../combat/range";
 import { attack } from "../../combat/resolve";

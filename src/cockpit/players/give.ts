@@ -2,7 +2,7 @@
 import { foldSearch, loadFailed, loadItems, preferNewest } from "../../catalogue/data";
 import type { ItemRow } from "../../catalogue/rows";
 import { COIN_KINDS, type CoinMap, coinWords } from "../../core/coins";
-import { button, el, h } from "../../core/elements";
+import { button, el, h, hint } from "../../core/elements";
 import { dropDown, labelled, numberField } from "../../core/fields";
 import { newId } from "../../core/geo";
 import { snapshot } from "../../rules/tables/items";
@@ -132,6 +132,7 @@ export function givePart(w: Cockpit): HTMLElement[] | null {
     el("h3", null, "An item"),
     h("label", null, [search]),
     ...(hits.length ? [h("div", { class: "row" }, hits)] : []),
+    ...(hits.length && !row ? [hint(`"${typed}" alone is a thing of your own, without rules.`)] : []),
     two(
       count(
         on.qty,

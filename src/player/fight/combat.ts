@@ -8,7 +8,7 @@ import { isCharacterRow, myTurn } from "../../combat/seat";
 import { button, card, el, h, hint } from "../../core/elements";
 import { type Drawn, fill, keepDrawn, painted, type Repaint } from "../../core/repaint";
 import { board, bus, char, onBoard, onChar } from "../app/app";
-import { endTurn, initActs, onRequests } from "./act";
+import { endTurn, initActs, onRequests, requests } from "./act";
 import { forgetGroups, groupsFor, openMore } from "./combat/groups";
 import { statusLines } from "./combat/lines";
 import { optionsNow, optionsOf } from "./combat/options";
@@ -20,7 +20,8 @@ const keptNotes = keepDrawn<HTMLElement[]>();
 const keptEnd = keepDrawn<HTMLElement>();
 let wanted = ""; // the group to scroll to with the next drawing
 
-const status = () => h("div", { role: "status" });
+const status = () => h("div", { role: "status", "data-slot": "news" });
+let newest = ""; // id of the last request
 let lines: HTMLElement | null = null;
 
 /** Mounts the tab and begins to listen. */
@@ -35,6 +36,9 @@ export function init(host: HTMLElement): void {
   onChar(paintShown);
   bus.onLinkChange(paintShown);
   onRequests(() => {
+    const { id = "" } = requests.at(-1) ?? {};
+    if (id !== newest) wanted = "news"; // whoever picked an option far below sees what becomes of it
+    newest = id;
     paintLines();
     paintShown();
   });

@@ -79,6 +79,7 @@ export function initInbox(o: InboxOptions): InboxApi {
   let campaign = "";
   let queue: Card[] = []; // the first is on screen
   let drawn: HTMLElement | null = null;
+  let cameFrom: Element | null = null; // gets the focus back, and with it what is being typed
   let told = ""; // what the button last said
 
   const charId = () => getChar()?.id || null;
@@ -114,9 +115,14 @@ export function initInbox(o: InboxOptions): InboxApi {
   const paint = () => {
     const { entry } = queue[0] ?? {};
     const place = drawn?.dataset.hoId === entry?.id ? (drawn?.firstElementChild?.scrollTop ?? 0) : 0;
+    if (!drawn) cameFrom = document.activeElement;
     drawn?.remove();
     drawn = null;
-    if (!entry) return;
+    if (!entry) {
+      if (cameFrom instanceof HTMLElement) cameFrom.focus({ preventScroll: true });
+      cameFrom = null;
+      return;
+    }
     const waiting = queue.length - 1;
     drawn = handoutCard(entry, "ho-phone");
     drawn.ariaModal = "true";
@@ -129,8 +135,13 @@ export function initInbox(o: InboxOptions): InboxApi {
     const close = button("Close", () => leave(false), "primary");
     const later = button(`Later (${waiting} in Handouts)`, () => leave(true));
     box.append(h("div", { class: "ho-acts" }, [close, waiting ? later : null]));
-    drawn.addEventListener("keydown", ({ key }) => {
-      if (key === "Escape") leave(false);
+    drawn.addEventListener("keydown", (event) => {
+      // A sheet below hears nothing of it.
+      if (event.key === "Escape") leave(false);
+      else if (event.key === "Tab") (document.activeElement === close && waiting ? later : close).focus();
+      else return;
+      event.preventDefault();
+      event.stopPropagation();
     });
     document.body.append(drawn);
     box.scrollTop = place;
@@ -251,6 +262,7 @@ export function initInbox(o: InboxOptions): InboxApi {
 // ---------------------------------------------------------------- the table
 
 let seeded: string | null = null; // the character that was read last
+let readings = 0; // a late answer to an older one may name the campaign before
 
 /**
  * Reads the open character's handouts from the table server, once for each character that opens, or now with `force`. Only
@@ -260,6 +272,7 @@ export async function seedInbox(force: boolean): Promise<void> {
   const id = char?.id;
   if (!inbox || !id || playerMode() !== "hosted" || (!force && id === seeded)) return;
   seeded = id;
+  const mine = ++readings;
   let answer: unknown;
   try {
     const response = await fetch("/api/handouts/mine", { cache: "no-store" });
@@ -268,7 +281,7 @@ export async function seedInbox(force: boolean): Promise<void> {
   } catch {
     return; // read again with the next reconnection or character
   }
-  if (char?.id !== id) return;
+  if (char?.id !== id || mine !== readings) return;
   const { campaign, handouts, revoked } = record(answer);
   inbox.setCampaign(campaign);
   const added = inbox.seed(handouts, revoked);

@@ -112,7 +112,7 @@ export async function openOffice(seed: number, log?: string[]): Promise<Office> 
   const session = await openSession("");
   const kinds = {
     pictures: { folder: "", take: async (msg: BusMessage) => msg },
-    handouts: { hear: async () => {}, list: () => ({ campaign: "", handouts: [] }) },
+    handouts: { hear: async () => {}, onTable: () => null, list: () => ({ campaign: "", handouts: [] }) },
   };
   const relay = openRelay((to) => post.wholeBoard(to), clock.now);
   const post = openPost(kept, characters, kinds, () => relay);

@@ -1,15 +1,27 @@
 // What became of a request, in one line of the Fight tab.
+import { riderHolds } from "../../../combat/effects";
+import { flatValue, type Option } from "../../../combat/options";
 import { ownDamageText, resultWords } from "../../../combat/rules";
 import { publicName } from "../../../core/board/publicnames";
 import { findById } from "../../../core/board/read";
-import type { MessageOf } from "../../../core/bus/types";
+import type { ActRoll, MessageOf } from "../../../core/bus/types";
 import { board } from "../../app/app";
+import { ownToken } from "../../app/header/seat";
 import type { ActRecord } from "../act";
 
 const nameOf = (id: string) => {
   const mini = findById(board.minis, id);
   return mini ? publicName(mini) : "a creature";
 };
+
+/** The dice with what the player's own state adds to a hit without any, such as a rage: the DM's window counts it too. */
+function withOwnRiders(opt: Option | null, roll: ActRoll | undefined): ActRoll | undefined {
+  const context = { mode: "", actor: ownToken() ?? null, target: null, targetPc: false, alt: null } as const;
+  const added = (opt?.riders ?? [])
+    .filter(({ when }) => when.startsWith("self:") && riderHolds(when, context))
+    .reduce((sum, { dice }) => sum + (flatValue(dice) ?? 0), 0);
+  return added && roll ? { ...roll, dmg: roll.dmg.map((one) => ({ ...one, total: one.total + added })) } : roll;
+}
 
 /** An accepted request with its answer. The player reads the own damage, never what a creature's defences left of it. */
 export function outcomeText({ name, msg, opt }: ActRecord, answer: MessageOf<"act:res">): string {
@@ -18,8 +30,9 @@ export function outcomeText({ name, msg, opt }: ActRecord, answer: MessageOf<"ac
   if (kind === "move") return `Move - done.${undo === true ? " Undo move puts you back." : ""}`;
   if (kind === "undo-move") return "Undo move - you are back where you stood, with the feet.";
   if (note) return `${name} - ${note.slice(0, 80)}`;
+  const roll = withOwnRiders(opt, msg.roll);
   const told = results.map(
-    (one, i) => `${nameOf(one.target)}: ${resultWords(kind, one)}${ownDamageText(opt, msg.roll, i, kind, one)}`,
+    (one, i) => `${nameOf(one.target)}: ${resultWords(kind, one)}${ownDamageText(opt, roll, i, kind, one)}`,
   );
   return [name, told.join("; "), ending(answer, (opt?.dmg.length ?? 0) > 0)].filter(Boolean).join(" - ");
 }
