@@ -44,6 +44,7 @@ export function mountBoard(host: HTMLElement, w: Cockpit): BoardView {
     cssW: 0,
     cssH: 0,
     dpr: 1,
+    extent: null,
     carried: null,
     pointer: null,
     cursor: null,

@@ -18,13 +18,25 @@ export { mountOrder } from "./fight/order";
 export function mountFight(host: HTMLElement, w: Cockpit): () => void {
   const repaint = painted(host, () => draw(w));
   let tick: ReturnType<typeof setTimeout> | undefined;
+  let head = headedBy(w);
   return () => {
     passAbsent(w);
     repaint();
+    if (!w.hand) {
+      const now = headedBy(w);
+      if (now.some((id) => !head.includes(id))) requestAnimationFrame(() => host.scrollTo(0, 0));
+      head = now;
+    }
     clearTimeout(tick);
     if (isCounting(w)) tick = setTimeout(repaint, 1000); // a player's seconds run
   };
 }
+
+/** Whom and what the panel begins with. Whoever is new there has to be seen. */
+const headedBy = ({ desk, selected }: Cockpit): (string | null)[] => [
+  ...desk.pending().map(({ act }) => act.id),
+  selected ?? activeMiniId(desk.board),
+];
 
 function draw(w: Cockpit): Drawn {
   const { desk } = w;
@@ -46,6 +58,8 @@ function draw(w: Cockpit): Drawn {
   ];
 }
 
+const showMore = () => requestAnimationFrame(() => document.querySelector(".ck-joins[open]")?.scrollIntoView());
+
 /** What a fight seldom needs: somebody who joins it, and its end. */
 function lastPart(w: Cockpit): HTMLElement[] {
   const { desk } = w;
@@ -55,10 +69,12 @@ function lastPart(w: Cockpit): HTMLElement[] {
     w.hand = null;
     w.say(desk.commit(finish(desk.ledger.prompts, desk.scene(), Date.now())));
   };
-  return [
-    h("details", null, [el("summary", null, "One more creature"), ...bestiaryPart(w)]),
-    h("div", { class: "row" }, [button("End the fight", end, isWon ? "primary block" : "block")]),
-  ];
+  // What is found stands below the field, where a long panel ends.
+  const more = h("details", { class: "ck-joins", oninput: showMore }, [
+    h("summary", { onclick: showMore }, ["One more creature"]),
+    ...bestiaryPart(w),
+  ]);
+  return [more, h("div", { class: "row" }, [button("End the fight", end, isWon ? "primary block" : "block")])];
 }
 
 /** Mounts the line that says what waits for the DM, whatever other room is open. */

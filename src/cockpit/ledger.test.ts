@@ -114,6 +114,23 @@ test("Undo goes back step by step, and never over what changed later", () => {
   expect(undoable(l)).toBeNull();
 });
 
+test("a hero can leave again after its token took its hit points from the sheet", () => {
+  const state = board();
+  let l = decide(readLedger(null), state, { text: "Tam comes.", board: [{ t: "mini:add", mini: token("pc:Tam") }] }, 1);
+  l = decide(l, state, { board: [{ t: "mini:update", id: "pc:Tam", hp: 8 }] }, 2);
+  expect(undoable(l)?.text).toBe("Tam comes.");
+  l = decide(l, state, { text: "Tam is prone.", board: [{ t: "mini:update", id: "pc:Tam", exh: 1 }] }, 3);
+  expect(undoable(l, l.steps[0]!.id)).toBeNull();
+});
+
+test("tells what an act came to where it began", () => {
+  const state = board();
+  const acts = [{ id: "a", state: "accepted", opt: { name: "Bow" } } as Act];
+  let l = decide(readLedger(null), state, { text: "g: Bow.", acts, board: [turn(state, 5)] }, 1);
+  for (const text of ["g: Bow.", "g, Bow: misses Mira.", "g, Bow: hits Tam."]) l = decide(l, state, { text, acts }, 2);
+  expect(l.steps.map(({ text }) => text)).toEqual(["g, Bow: misses Mira. g, Bow: hits Tam."]);
+});
+
 test("finds what the table's board lacks, and leaves what is newer", () => {
   const state = board();
   const old = copy(state);

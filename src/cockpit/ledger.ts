@@ -151,8 +151,19 @@ function thin(step: Step): Step {
   return { ...step, did };
 }
 
+/** What an act comes to once a player has answered is told where it began, when nothing on the board changes with it. */
+function withOutcome(steps: Step[], { text, acts = [] }: Deed): Step[] {
+  if (!text) return steps;
+  return steps.map((step) => {
+    const act = acts.find(({ id }) => step.acts?.includes(id));
+    const bare = `: ${act?.opt.name}.`;
+    if (!act || text.endsWith(bare)) return step;
+    return { ...step, text: step.text.endsWith(bare) ? text : `${step.text} ${text}` };
+  });
+}
+
 function withStep({ steps, rev }: Ledger, deed: Deed, board: BoardState, now: number): Step[] {
-  if (!deed.board?.length) return steps;
+  if (!deed.board?.length) return withOutcome(steps, deed);
   const inHand = (deed.acts ?? []).flatMap(({ id, state }) => (state === "final" ? [] : [id]));
   const step: Step = {
     id: `${rev + 1}:${now.toString(36)}`,
@@ -206,9 +217,11 @@ export function undoable(l: Ledger, id?: string): Step | null {
   const step = l.steps[at];
   if (!step) return null;
   const touched = new Set(step.did.map(subjectAt));
+  // A token that has only followed its sheet since then can still leave the board.
+  const leaves = step.back.every(({ t }) => t === "mini:del");
   const isCovered = l.steps
     .slice(at + 1)
-    .some(({ undone, did }) => !undone && did.some((msg) => touched.has(subjectAt(msg))));
+    .some(({ undone, text, did }) => !undone && !(leaves && !text) && did.some((msg) => touched.has(subjectAt(msg))));
   return isCovered ? null : step;
 }
 

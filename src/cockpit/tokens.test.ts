@@ -4,7 +4,7 @@ import { assemble } from "../../tools/data/files";
 import { begin, calls, finish } from "./fight/begin";
 import { hear } from "./prompts";
 import { libraryOf } from "./table.fixture";
-import { another, creatureToken, moveTo, putDown } from "./tokens";
+import { another, creatureToken, heroToken, moveTo, putDown, takeAway } from "./tokens";
 import { callInitiative } from "./turns";
 import type { Prompt } from "./types";
 
@@ -45,6 +45,15 @@ test("a token moves by its turn's feet, and by the DM's word wherever it should"
   expect([ogre.gx, t.scene.board.combat?.turn?.move.used]).toEqual([26, 15]);
 });
 
+test("a hero that comes back to the board has its hit points at once", () => {
+  const t = table([hero("Ina", "Fighter", 5)], {}, {});
+  const { id, hp } = structuredClone(t.mini("pc:Ina"));
+  t.commit(takeAway(t.mini(id), t.scene, t.die, 0));
+  t.commit(putDown(heroToken({ id: "Ina", name: "Ina" }), { gx: 2, gy: 2 }, t.scene, t.die));
+  expect(t.mini(id).hp).toBe(hp);
+  expect(hp).toBeGreaterThan(0);
+});
+
 test("creatures get names of their own, and a place in a fight that runs", () => {
   const t = table([hero("Ina", "Fighter", 5)], { wolf: ["Wolf", 5, 0] }, {});
   const first = creatureToken(beast("Goblin Warrior").row, true, t.scene.board.minis);
@@ -57,4 +66,7 @@ test("creatures get names of their own, and a place in a fight that runs", () =>
   expect(second?.mini.name).toBe("Goblin Warrior 2");
   expect(t.mini(first.mini.id)).toMatchObject({ gx: 7.5, gy: 7.5 });
   expect(t.scene.board.combat?.order.map(({ name }) => name)).toEqual(["Goblin Warrior", "wolf"]);
+  // Whoever comes after a creature that is taken away in its turn has a whole one.
+  t.commit(takeAway(t.mini("wolf"), t.scene, t.die, 1));
+  expect(t.scene.board.combat).toMatchObject({ round: 2, turnIdx: 0, turn: { miniId: first.mini.id, action: 1 } });
 });

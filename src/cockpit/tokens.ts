@@ -2,6 +2,7 @@
 import type { MonsterRow } from "../catalogue/rows";
 import type { CharacterRecord } from "../character/types";
 import { anchorOf } from "../combat/move";
+import { activeMiniId } from "../core/board/combat";
 import { miniCells } from "../core/board/minis";
 import { findById } from "../core/board/read";
 import type { GridPoint, Mini } from "../core/board/types";
@@ -12,8 +13,8 @@ import { combatantColor } from "../core/palette";
 import { uniqueMiniName } from "../table/minis";
 import { joined } from "./draft";
 import { walk } from "./judge";
-import { turnOf } from "./people";
-import { creatureSeats, type Die, seat } from "./turns";
+import { charIdOf, turnOf } from "./people";
+import { creatureSeats, type Die, mirror, nextTurn, seat } from "./turns";
 import type { Deed, Scene } from "./types";
 
 type Placing = MessageOf<"mini:add">;
@@ -40,12 +41,16 @@ export function another({ t, mini }: Placing, minis: readonly Mini[]): Placing |
   return mini.monster ? { t, mini: { ...mini, id: newId(), name: uniqueMiniName(minis, mini.monster) } } : null;
 }
 
-/** A character's token in the DM's hand, with the picture of its portrait. */
-export async function heroToken(ch: CharacterRecord): Promise<Placing> {
-  const img = await new Promise<string | null>((done) => tokenThumb(ch.portrait, done));
-  const { id, name } = ch;
-  const looks = { name: name.trim().slice(0, 40) || id, cells: 1 as const, color: PC_TOKEN_COLOR, ...(img && { img }) };
+/** A character's token in the DM's hand, still without the picture of its portrait. */
+export function heroToken({ id, name }: Pick<CharacterRecord, "id" | "name">): Placing {
+  const looks = { name: name.trim().slice(0, 40) || id, cells: 1 as const, color: PC_TOKEN_COLOR };
   return { t: "mini:add", mini: { id: `pc:${id}`, pc: true, owner: id, gx: 0, gy: 0, ...looks } };
+}
+
+/** The same token with the picture, where there is one. */
+export async function withPortrait({ t, mini }: Placing, portrait: CharacterRecord["portrait"]): Promise<Placing> {
+  const img = await new Promise<string | null>((done) => tokenThumb(portrait, done));
+  return { t, mini: { ...mini, ...(img && { img }) } };
 }
 
 /** Puts a token down around a point; in a fight it gets its place in the order. */
@@ -53,9 +58,17 @@ export function putDown({ mini }: Placing, at: GridPoint, scene: Scene, die: Die
   const { minis, combat } = scene.board;
   const token: Mini = { ...mini, ...miniSnapG(at.gx, at.gy, mini.cells) };
   const add: Deed = { text: `${mini.name} comes to the board.`, board: [{ t: "mini:add", mini: token }] };
-  if (!combat || token.id.startsWith("pc:")) return add;
   const after: Scene = { ...scene, board: { ...scene.board, minis: [...minis, token] } };
+  const charId = charIdOf(token);
+  if (charId) return joined(add, mirror(charId, after)); // its sheet may have been read long ago
+  if (!combat) return add;
   return joined(add, ...creatureSeats([token.id], after, die).map((one) => seat(one, after)));
+}
+
+/** Takes a token off the board. In its own turn the next one begins as any other does. */
+export function takeAway({ id, name }: Mini, scene: Scene, die: Die, now: number): Deed {
+  const leaves: Deed = { text: `${name} leaves the board.`, board: [{ t: "mini:del", id }] };
+  return activeMiniId(scene.board) === id ? joined(nextTurn(scene, die, now), leaves) : leaves;
 }
 
 /** Moves a token: on its own turn by the rules, whose refusal comes as a text, else and with `anyway` wherever the DM wants. */

@@ -2,7 +2,7 @@
 import { findById } from "../../core/board/read";
 import type { Fx, Geo, GridPoint, Light, Mini, Square } from "../../core/board/types";
 import type { Camera } from "../../core/camera";
-import { makeGeo } from "../../core/geo";
+import { gridToPx, makeGeo } from "../../core/geo";
 import { fxHit } from "../../table/effects";
 import { miniHit } from "../../table/minis";
 import type { BoardPainter } from "../../table/painter";
@@ -11,6 +11,9 @@ import type { Cockpit } from "../types";
 
 /** Something on the board that can be picked up. */
 export type Thing = { kind: "mini"; one: Mini } | { kind: "fx"; one: Fx } | { kind: "light"; one: Light };
+
+/** A part of the board, in pixels of the table display. */
+type Extent = { x: number; y: number; w: number; h: number };
 
 /** The drawn board with the state of its tools. None of it outlives a reload. */
 export interface Stage {
@@ -21,6 +24,7 @@ export interface Stage {
   cssW: number; // size of the canvas in layout pixels
   cssH: number; // likewise
   dpr: number; // device pixels for each
+  extent: Extent | null; // what the window fitted last
   carried: { id: string; at: GridPoint } | null; // what follows the pointer, and where it is
   pointer: GridPoint | null; // where the pointer is over the board; null beside it
   cursor: Square | null; // the square that the arrow keys have come to; null while they are not used
@@ -30,14 +34,33 @@ export interface Stage {
   light: Light["kind"]; // the next light
 }
 
-/** The part of the board that the window fits, in pixels of the table display: all that the display shows, and all of the map. */
-export function extentOf({ w, painter }: Pick<Stage, "w" | "painter">): { x: number; y: number; w: number; h: number } {
-  const map = painter.mapRect(makeGeo(w.desk.board.grid));
-  const left = Math.min(0, map?.x ?? 0);
-  const top = Math.min(0, map?.y ?? 0);
-  const right = Math.max(w.view.w, map ? map.x + map.w : 0);
-  const bottom = Math.max(w.view.h, map ? map.y + map.h : 0);
-  return { x: left, y: top, w: right - left, h: bottom - top };
+/**
+ * The part of the board that the window fits, in pixels of the table display: all that the display shows, all of the map, and
+ * the tokens that would lie beyond the canvas, as after a map with larger squares. Nothing shifts under a drag.
+ */
+function extentOf(stage: Stage): Extent {
+  const { w, painter, cssW, cssH } = stage;
+  if (stage.carried && stage.extent) return stage.extent;
+  const geo = makeGeo(w.desk.board.grid);
+  const map = painter.mapRect(geo);
+  let left = Math.min(0, map?.x ?? 0);
+  let top = Math.min(0, map?.y ?? 0);
+  let right = Math.max(w.view.w, map ? map.x + map.w : 0);
+  let bottom = Math.max(w.view.h, map ? map.y + map.h : 0);
+  const fit = Math.min(cssW / (right - left), cssH / (bottom - top)) || 1;
+  const aside = (cssW / fit - (right - left)) / 2;
+  const above = (cssH / fit - (bottom - top)) / 2;
+  const seen = { left: left - aside, top: top - above, right: right + aside, bottom: bottom + above };
+  for (const { gx, gy, cells } of w.desk.board.minis) {
+    const { x, y } = gridToPx(geo, gx, gy);
+    const isSeen = x >= seen.left && x <= seen.right && y >= seen.top && y <= seen.bottom;
+    if (isSeen) continue;
+    const half = (cells * geo.cell) / 2;
+    [left, right] = [Math.min(left, x - half), Math.max(right, x + half)];
+    [top, bottom] = [Math.min(top, y - half), Math.max(bottom, y + half)];
+  }
+  stage.extent = { x: left, y: top, w: right - left, h: bottom - top };
+  return stage.extent;
 }
 
 /** How much smaller than on the table display the whole board is here. */

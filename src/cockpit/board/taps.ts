@@ -17,7 +17,12 @@ export function tap(stage: Stage, at: GridPoint, thing: Thing | null): void {
   const { hand } = w;
   const id = thing?.one.id ?? null;
   if (hand?.does === "place") {
-    w.say(w.desk.commit(putDown(hand.msg, at, w.desk.scene(), die)));
+    const put = (msg: typeof hand.msg) => {
+      const isThere = findById(w.desk.board.minis, msg.mini.id);
+      if (!isThere) w.say(w.desk.commit(putDown(msg, at, w.desk.scene(), die)));
+    };
+    if (hand.whole) void hand.whole.then(put);
+    else put(hand.msg);
     const msg = another(hand.msg, w.desk.board.minis);
     take(w, msg && { does: "place", msg });
   } else if (hand?.does === "aim") {

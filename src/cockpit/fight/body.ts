@@ -2,6 +2,7 @@
 import { CONDS } from "../../core/board/limits";
 import type { ConditionId, Mini } from "../../core/board/types";
 import type { MiniUpdate } from "../../core/bus/types";
+import { die } from "../../core/chance";
 import { conditionHelp } from "../../core/conditions";
 import { button, el, h } from "../../core/elements";
 import { check, dropDown, labelled, numberField, textField } from "../../core/fields";
@@ -11,6 +12,7 @@ import { endIfHelpless } from "../judge/dealt";
 import { endConditions, endGrapples, setConditions } from "../lasting";
 import { three } from "../parts";
 import { charIdOf } from "../people";
+import { takeAway } from "../tokens";
 import { endConcentration } from "../turns";
 import type { Cockpit, Deed, Scene } from "../types";
 
@@ -105,7 +107,7 @@ export function tokenPart(w: Cockpit, mini: Mini): HTMLElement[] {
   const rename = (name: string) => name.trim() && set(`is called ${name.trim()}`, { name: name.trim().slice(0, 40) });
   const remove = () => {
     w.selected = null;
-    w.say(desk.commit({ text: `${mini.name} leaves the board.`, board: [{ t: "mini:del", id: mini.id }] }));
+    w.say(desk.commit(takeAway(mini, desk.scene(), die, Date.now())));
   };
   const hide = (hidden: boolean) =>
     // Players' windows never had a hidden creature: it comes to them whole.

@@ -8,7 +8,7 @@ import { take } from "../board";
 import { row } from "../parts";
 import { readCharacter } from "../requests";
 import { phoneOf, roster } from "../roster";
-import { creatureToken, heroToken } from "../tokens";
+import { creatureToken, heroToken, withPortrait } from "../tokens";
 import type { Cockpit } from "../types";
 
 const FOUND = 12;
@@ -36,10 +36,15 @@ function found(): MonsterRow[] {
     .slice(0, FOUND);
 }
 
-async function placeHero(w: Cockpit, id: string): Promise<void> {
-  const read = await readCharacter(id);
-  if (!read.ok) return w.say(`The character could not be read: ${read.error}`);
-  take(w, { does: "place", msg: await heroToken(read.ch) });
+/** Takes a character's token in hand at once: its picture may come after the tap on the board. */
+function placeHero(w: Cockpit, id: string, name: string): void {
+  const msg = heroToken({ id, name });
+  const whole = readCharacter(id).then((read) => {
+    if (read.ok) return withPortrait(msg, read.ch.portrait);
+    w.say(`The character could not be read: ${read.error}`);
+    return msg;
+  });
+  take(w, { does: "place", msg, whole });
 }
 
 /** The characters of the table, with a way to the board for whoever is not there. */
@@ -57,7 +62,7 @@ function heroes(w: Cockpit): HTMLElement[] {
     const isHere = minis.some((mini) => mini.id === `pc:${id}`);
     const player = phoneOf(id)?.name;
     const words = isHere ? "on the board" : player ? `${player} plays` : "nobody plays this character";
-    const place = button("Place", () => void placeHero(w, id), "small");
+    const place = button("Place", () => placeHero(w, id, name), "small");
     place.ariaLabel = `Place ${name}`;
     return row(name, words, isHere ? null : place);
   });
