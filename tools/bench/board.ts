@@ -14,6 +14,7 @@ await onSite(async ({ browser, url, pages }) => {
   await build({ logLevel: "error", mode: "flows", build: { outDir: pages, emptyOutDir: false } });
   const page = await browser.newPage(PHONE);
   await page.goto(`${url}/layers.html?still`);
+  await page.waitForFunction(() => (globalThis as Partial<Probe>).kit);
   const devtools = await page.context().newCDPSession(page);
   // The thread's own time: whatever else the machine does adds nothing to it.
   await devtools.send("Performance.enable", { timeDomain: "threadTicks" });
