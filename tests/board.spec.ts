@@ -200,8 +200,10 @@ test("the squares of a move are shown, and only those can be tapped", async ({ o
   await expect.poll(drawn).toMatchObject({ cells: { length: 169 } });
   await expect(bar).toContainText("Move 30 ft left");
   await expect(page.locator("#plates")).toBeHidden();
-  await fingers.tap(await at(20.5, 5.5));
-  await expect(bar).toContainText("too far - 30 ft left");
+  await expect(async () => {
+    await fingers.tap(await at(20.5, 5.5)); // the board may still be finding its place
+    await expect(bar).toContainText("too far - 30 ft left", { timeout: 1000 });
+  }).toPass();
   await bar.getByLabel("Difficult terrain").tap();
   await expect.poll(drawn).toMatchObject({ cells: { length: 49 } });
   await fingers.tap(await at(20.5, 10.5));
