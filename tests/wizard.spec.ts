@@ -93,7 +93,9 @@ test("another class ends what was chosen for the old one, once the player agrees
   await expect(toast(page)).toHaveText("only 3 class skill picks, untap one first");
   await step(page, "Spells");
   await build(page).getByRole("button", { name: "Choose…" }).last().tap();
-  for (const spell of await page.getByRole("button", { name: /^(Add|Choose) / }).all()) {
+  const offered = page.getByRole("button", { name: /^(Add|Choose) / });
+  await offered.first().waitFor();
+  for (const spell of await offered.all()) {
     if ((await openCharacter(page))?.spells.prepared.length === 4) break;
     await spell.tap();
   }
