@@ -7,7 +7,7 @@ import { drawDmOverlays } from "./view/marks";
 import { dropNames, writeNames } from "./view/names";
 import { dropPicture, pickMip } from "./view/picture";
 import { drawPins, isDMView } from "./view/pins";
-import { refitView, stageSize } from "./view/place";
+import { refitView, type StageSize, stageSize } from "./view/place";
 import { drawStatus } from "./view/status";
 
 export { fogEraseSegment, makeFogTexture, rebuildFog, setupFog } from "./view/fog";
@@ -36,7 +36,8 @@ function draw(m: MapMount): void {
   m.frame = null;
   if (m.destroyed) return;
   const { canvas } = m.els;
-  const { w, h } = stageSize(m);
+  const stage = stageSize(m);
+  const { w, h } = stage;
   const ratio = globalThis.devicePixelRatio || 1;
   resizeCanvas(canvas, Math.round(w * ratio), Math.round(h * ratio));
   const ctx = canvas.getContext("2d");
@@ -44,9 +45,9 @@ function draw(m: MapMount): void {
     ctx.setTransform(ratio, 0, 0, ratio, 0, 0);
     ctx.fillStyle = WM_STAGE;
     ctx.fillRect(0, 0, w, h);
-    if (drawPicture(m, ctx, ratio)) {
+    if (drawPicture(m, ctx, stage, ratio)) {
       if (isDMView(m)) drawDmOverlays(m, ctx);
-      drawPins(m, ctx, ratio);
+      drawPins(m, ctx, stage, ratio);
     }
   }
   drawStatus(m);
@@ -60,12 +61,11 @@ function resizeCanvas(canvas: HTMLCanvasElement, w: number, h: number): void {
 }
 
 /** Draws what shows of the picture, under what shows of its fog; false when none of it does. */
-function drawPicture(m: MapMount, ctx: CanvasRenderingContext2D, ratio: number): boolean {
+function drawPicture(m: MapMount, ctx: CanvasRenderingContext2D, stage: StageSize, ratio: number): boolean {
   const { img, fog, view } = m;
   const level = pickMip(m);
   if (!img || !fog || !level) return false;
   const { s, ox, oy } = view;
-  const stage = stageSize(m);
   const { w, h } = img;
   const pad = 2 / s;
   const [x0, x1] = [clamp(-ox / s - pad, 0, w), clamp((stage.w - ox) / s + pad, 0, w)];

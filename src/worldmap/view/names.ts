@@ -163,7 +163,6 @@ export function drawNames(
 ): void {
   const { ratio } = names;
   ctx.save();
-  dress(ctx);
   ctx.setTransform(1, 0, 0, 1, 0, 0);
   ctx.imageSmoothingEnabled = false;
   for (const [i, { text, x, y }] of labels.entries()) {
@@ -174,6 +173,7 @@ export function drawNames(
       const { sheet, w, h } = stamp;
       ctx.drawImage(sheet, stamp.x, stamp.y, w, h, atX - stamp.left, atY - stamp.up, w, h);
     } else {
+      dress(ctx);
       ctx.setTransform(ratio, 0, 0, ratio, atX, atY);
       write(ctx, text, 0, 0);
       ctx.setTransform(1, 0, 0, 1, 0, 0);

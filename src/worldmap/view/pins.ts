@@ -5,7 +5,7 @@ import { DOT_R, type PinLabel, placeLabels } from "../labels";
 import type { MapMount } from "../mount";
 import { WM_PIN_RING, WM_PIN_UNSEEN } from "./colours";
 import { drawNames, type NameSheets, namesFor, widthOf } from "./names";
-import { hasPicture, stageSize, toScr } from "./place";
+import { hasPicture, type StageSize, toScr } from "./place";
 
 const RADIUS = 6;
 const UNSEEN_RADIUS = 9.5;
@@ -33,8 +33,7 @@ function labelOf(names: NameSheets, text: string, x: number, y: number): PinLabe
 }
 
 /** Draws the pins, and then their names over them. */
-export function drawPins(m: MapMount, ctx: CanvasRenderingContext2D, ratio: number): void {
-  const stage = stageSize(m);
+export function drawPins(m: MapMount, ctx: CanvasRenderingContext2D, stage: StageSize, ratio: number): void {
   // A name whose pin lies beyond the stage would cling to its edge.
   const shown = visiblePins(m)
     .map((pin) => ({ pin, ...toScr(m, pin.x, pin.y) }))

@@ -16,8 +16,14 @@ export function hasPicture({ img, fog, imgPath, state }: MapMount): boolean {
   return img !== null && fog !== null && imgPath === state.image;
 }
 
-/** The stage's size. */
-export function stageSize({ els: { stage } }: MapMount): { w: number; h: number } {
+/** The stage's size, in CSS pixels. */
+export interface StageSize {
+  w: number;
+  h: number;
+}
+
+/** Asks the browser for it, which may have to lay out the page first: once a frame is enough. */
+export function stageSize({ els: { stage } }: MapMount): StageSize {
   return { w: stage.clientWidth, h: stage.clientHeight };
 }
 
