@@ -12,6 +12,7 @@ import { drawStatus } from "./view/status";
 
 export { fogEraseSegment, makeFogTexture, rebuildFog, setupFog } from "./view/fog";
 export { brushRadius } from "./view/marks";
+export { dropNames } from "./view/names";
 export { buildMips, closePicture, dropPicture, pickMip, readPicture } from "./view/picture";
 export { isDMView, visiblePins } from "./view/pins";
 export { clampView, fitView, hasPicture, stageSize, toImg, toScr, zoomAt, zoomTo } from "./view/place";
@@ -60,11 +61,11 @@ function resizeCanvas(canvas: HTMLCanvasElement, w: number, h: number): void {
   if (canvas.height !== h) canvas.height = h;
 }
 
-/** Draws what shows of the picture, under what shows of its fog; false when none of it does. */
+/** Draws what shows of the picture and of its fog; false when none of it is on the stage. */
 function drawPicture(m: MapMount, ctx: CanvasRenderingContext2D, stage: StageSize, ratio: number): boolean {
-  const { img, fog, view } = m;
+  const { img, lifted, fogTex, view } = m;
   const level = pickMip(m);
-  if (!img || !fog || !level) return false;
+  if (!img || !lifted || !fogTex || !level) return false;
   const { s, ox, oy } = view;
   const { w, h } = img;
   const pad = 2 / s;
@@ -90,9 +91,18 @@ function drawPicture(m: MapMount, ctx: CanvasRenderingContext2D, stage: StageSiz
       ...([ox + x0 * s, oy + y0 * s, (x1 - x0) * s, (y1 - y0) * s] as const),
     );
   };
+  ctx.clearRect(left, top, right - left, bottom - top);
+  region(lifted);
+  ctx.globalCompositeOperation = "source-in";
   region(level.src);
-  ctx.globalAlpha = isDMView(m) ? FOG_FOR_DM : 1;
-  region(fog);
+  ctx.globalCompositeOperation = "destination-over";
+  region(fogTex);
+  if (isDMView(m)) {
+    // The DM sees the map through its fog.
+    ctx.globalCompositeOperation = "source-over";
+    ctx.globalAlpha = 1 - FOG_FOR_DM;
+    region(level.src);
+  }
   ctx.restore();
   return true;
 }
@@ -104,6 +114,7 @@ export function watchStage(m: MapMount): () => void {
     requestRender(m);
   });
   watch.observe(m.els.stage);
+  m.els.canvas.addEventListener("contextrestored", () => requestRender(m));
   return () => {
     watch.disconnect();
     if (m.frame !== null) cancelAnimationFrame(m.frame);
