@@ -8,6 +8,7 @@ import { dropNames, writeNames } from "./view/names";
 import { dropPicture, pickMip } from "./view/picture";
 import { drawPins, isDMView } from "./view/pins";
 import { refitView, type StageSize, stageSize } from "./view/place";
+import { drawPulled, dropPulled } from "./view/pulled";
 import { drawStatus } from "./view/status";
 
 export { fogEraseSegment, makeFogTexture, rebuildFog, setupFog } from "./view/fog";
@@ -16,6 +17,7 @@ export { dropNames } from "./view/names";
 export { buildMips, closePicture, dropPicture, pickMip, readPicture } from "./view/picture";
 export { isDMView, visiblePins } from "./view/pins";
 export { clampView, fitView, hasPicture, stageSize, toImg, toScr, zoomAt, zoomTo } from "./view/place";
+export { dropPulled } from "./view/pulled";
 export { drawStatus } from "./view/status";
 
 const FOG_FOR_DM = 0.62; // opacity
@@ -48,7 +50,8 @@ function draw(m: MapMount): void {
     ctx.fillRect(0, 0, w, h);
     if (drawPicture(m, ctx, stage, ratio)) {
       if (isDMView(m)) drawDmOverlays(m, ctx);
-      drawPins(m, ctx, stage, ratio);
+      const isPulled = m.drag?.kind === "pan" && m.drag.moved;
+      (isPulled ? drawPulled : drawPins)(m, ctx, stage, ratio);
     }
   }
   drawStatus(m);
@@ -120,5 +123,6 @@ export function watchStage(m: MapMount): () => void {
     if (m.frame !== null) cancelAnimationFrame(m.frame);
     dropPicture(m);
     dropNames(m);
+    dropPulled(m);
   };
 }

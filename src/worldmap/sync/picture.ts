@@ -7,6 +7,7 @@ import {
   closePicture,
   dropNames,
   dropPicture,
+  dropPulled,
   fitView,
   prepareNames,
   readPicture,
@@ -109,6 +110,7 @@ async function remake(m: MapMount, img: Picture): Promise<void> {
   const { view, imgPath: path } = m;
   m.img = null; // it is still good
   dropNames(m);
+  dropPulled(m);
   void prepareNames(m);
   if (!(await makeReady(m, { path }, img))) return;
   m.view = { ...view, fit: m.view.fit };
