@@ -156,7 +156,7 @@ async function giveAway(run: Run, screen: Screen): Promise<void> {
   const c = screen.app.char;
   const to = world.chance.of([...world.sheets.keys()]);
   if (!c?.name || !to || to === c.id || screen.save.isReadOnly(c.id)) return;
-  const id = `t${run.deeds.size}-${world.now()}-${screen.device.id.at(-1)}`;
+  const id = `t${run.deeds.size}-${world.now()}-${screen.name.replace(/\W/g, "-")}`;
   const from = c.id;
   const entry = world.chance.is(0.6) ? ownThing(run, c) : null;
   const body = entry
