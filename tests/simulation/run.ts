@@ -65,7 +65,13 @@ function changesFrom(held: Map<string, number>, c: CharacterRecord): Record<stri
 }
 
 /** Things that are bought: some are worn, and some hold others. */
-const KINDS = [{}, { type: "Shield" }, { type: "Melee Weapon", weapon_category: "simple", dmg1: "1d6" }] as const;
+const KINDS = [
+  {},
+  { type: "Shield" },
+  { type: "Light Armor", base_item: "Leather Armor" },
+  { type: "Heavy Armor", base_item: "Plate Armor" },
+  { type: "Melee Weapon", weapon_category: "simple", dmg1: "1d6" },
+] as const;
 
 /**
  * Does one thing to the open character. Everything is tagged beforehand, as it reports itself, and what it came to is read
@@ -504,6 +510,20 @@ const plain = (c: unknown): unknown => {
 };
 const textOf = (c: object): string => JSON.stringify(plain(c));
 
+/** Whether what is marked as worn and held is what the sheet counts. */
+function isDressed({ armor, shield, weapons = [], inventory }: CharacterRecord): boolean {
+  const on = inventory.filter(({ equipped }) => equipped);
+  const suits = on.flatMap(({ item }) => (item.base_item ? [item.base_item.split(" ")[0]!.toLowerCase()] : []));
+  const shields = on.filter(({ item }) => item.type === "Shield");
+  const held = on.filter(({ item }) => item.weapon_category).map(({ name }) => name);
+  const rows = weapons.map(({ name }) => name);
+  return (
+    `${suits}` === `${armor === "none" ? [] : armor}` &&
+    shields.length === (shield ? 1 : 0) &&
+    `${held.sort()}` === `${rows.sort()}`
+  );
+}
+
 /** What is wrong, in words; empty when every screen, every copy and the table agree with what was done. */
 function faults(run: Run): string[] {
   const { world, deeds, heroes } = run;
@@ -549,6 +569,7 @@ function faults(run: Run): string[] {
       c.inventory.find(({ name }) => name === WAND)?.chargesUsed ?? 0,
       sum((deed) => (deed.charge ? 1 : 0)),
     );
+    if (!isDressed(c)) found.push(`${hero} wears something else than its sheet`);
     const held = quantitiesOf(c);
     for (const thing of new Set([...held.keys(), ...done.flatMap(({ things }) => Object.keys(things ?? {}))]))
       if (thing !== WAND)
