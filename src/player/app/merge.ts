@@ -211,6 +211,7 @@ function mergePack(
       if (entry) merged.set(entry, null);
     } else if (is) {
       const next = { ...(byMember(entry ? was : {}, is, entry) as InventoryEntry), qty };
+      next.item = { ...is.item, ...next.item }; // one may know less of it than the other
       // One charge spent here and one spent there are two.
       const used = entry && countOf(entry.chargesUsed) + countOf(is.chargesUsed) - countOf(was.chargesUsed);
       if (used && used > 0) next.chargesUsed = used;

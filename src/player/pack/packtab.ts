@@ -233,9 +233,14 @@ const filter = { of: "", text: "" }; // of which character, and what is typed
 const found = hint("");
 found.setAttribute("role", "status");
 
-/** What is found is looked at above the on-screen keyboard. */
+const bottomOf = (one: Element | null | undefined): number => one?.getBoundingClientRect().bottom ?? 0;
+
+/** What is found is looked at with its buttons, above the on-screen keyboard and the tabs. */
 const toTop = () => {
-  if (document.documentElement.classList.contains("kb-open")) find.scrollIntoView({ block: "start" });
+  const edge = Math.min(bottomOf(find.parentElement), globalThis.visualViewport?.height ?? Number.POSITIVE_INFINITY);
+  const isHidden = () => find === document.activeElement && bottomOf(opened?.querySelector(".row")) > edge;
+  if (isHidden() || document.documentElement.classList.contains("kb-open")) find.scrollIntoView({ block: "start" });
+  if (isHidden()) opened?.scrollIntoView({ block: "start" });
 };
 
 const find = textField("Find in your pack", "", null, {
@@ -249,7 +254,7 @@ const find = textField("Find in your pack", "", null, {
   },
 });
 
-let opened: HTMLDetailsElement | null = null; // by the filter, as the only one left
+let opened: HTMLDetailsElement | null = null; // by the filter, as the one looked for
 
 /** Hides what was not asked for. Nothing is drawn again, so the keyboard stays up. */
 function applyFilter(groups: readonly HTMLDetailsElement[]): void {
@@ -274,13 +279,25 @@ function applyFilter(groups: readonly HTMLDetailsElement[]): void {
     : matches.length
       ? `${matches.length} of ${char?.inventory.length} match`
       : `nothing in your pack matches "${filter.text.trim()}"`;
-  showOnly(query && matches.length === 1 ? matches[0]! : null);
+  showOnly(query ? meant(matches, query) : null);
 }
 
-/** What is found alone opens, and closes again with the search. */
+/** Among more than these a player looks for another letter, not for a row. */
+const FEW = 8;
+
+/** The row that is looked for: the only one found, or the only one of a few whose name begins so. */
+function meant(matches: readonly HTMLDetailsElement[], query: string): HTMLDetailsElement | null {
+  if (matches.length === 1) return matches[0]!;
+  const begun = matches.filter((row) => foldSearch(entryOf.get(row)?.name ?? "").startsWith(query));
+  return begun.length === 1 && matches.length <= FEW ? begun[0]! : null;
+}
+
+/** What was looked for opens, and closes again with the search. */
 function showOnly(row: HTMLDetailsElement | null): void {
   if (opened === row) return;
   if (opened) opened.open = false;
   opened = row && !row.open ? row : null;
-  if (opened) opened.open = true;
+  if (!opened) return;
+  opened.addEventListener("toggle", toTop, { once: true }); // once it is drawn
+  opened.open = true;
 }

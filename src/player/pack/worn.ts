@@ -1,6 +1,6 @@
 // What a character has on after two screens changed it, each without knowing of the other. Pure.
 import type { CharacterRecord, InventoryEntry } from "../../character/types";
-import { applyWeaponEquip, armorIdOf } from "./equip";
+import { applyWeaponEquip, armorIdOf, isPackWeapon } from "./equip";
 import { stackKey } from "./stack";
 
 type Wearer = Pick<CharacterRecord, "armor" | "_armorBefore" | "shield" | "weapons" | "inventory">;
@@ -24,7 +24,8 @@ function wearOnly(c: Wearer, isSort: (e: InventoryEntry) => boolean, key: string
   return worn !== undefined;
 }
 
-const inHand = ({ inventory }: Wearer) => new Map(inventory.filter((e) => e.equipped).map((e) => [stackKey(e), e]));
+const inHand = ({ inventory }: Wearer) =>
+  new Map(inventory.filter((e) => e.equipped && isPackWeapon(e.item)).map((e) => [stackKey(e), e]));
 
 /**
  * Has the Pack and the sheet of a merged character agree. One suit and one shield are on: those of `mine` where it changed
