@@ -31,7 +31,7 @@ interface Run {
   heroes: string[];
   lost: Set<string>; // characters that no storage had
   twice: Set<string>; // characters whose beginnings a storage could not forget: they may come back from there
-  things: Map<string, { hero: string; tag: string; isUsed: boolean }>;
+  things: Map<string, { hero: string; tag: string; kind: (typeof KINDS)[number]; isUsed: boolean }>;
   asked: Map<Screen, string | null>; // which character a window was last told to open
   held: Set<string>; // characters that were with more than one device
   wrong: string[]; // what no screen should ever show
@@ -112,8 +112,9 @@ function act(run: Run, screen: Screen, c: CharacterRecord, deed: Deed): boolean 
   } else if (kind === 3 || kind === 4) {
     // Something new: whoever has it may use it up, once.
     const name = `thing ${run.things.size}${chance.is(0.3) ? " bag" : ""}`;
-    run.things.set(name, { hero: deed.hero, tag: deed.tag, isUsed: false });
-    screen.acquire({ name, value_gp: chance.below(2000) / 100, ...chance.of(KINDS) });
+    const kind = chance.of(KINDS);
+    run.things.set(name, { hero: deed.hero, tag: deed.tag, kind, isUsed: false });
+    screen.acquire({ name, value_gp: chance.below(2000) / 100, ...kind });
     const entry = c.inventory.at(-1);
     if (entry?.name === name) entry.qty = 1 + chance.below(3);
   } else if (kind === 5 || kind === 6) {
@@ -247,8 +248,8 @@ async function give(run: Run): Promise<void> {
     run.things.get(taken)!.isUsed = true;
     gift = { item: { name: taken }, qty: -1 };
   } else if (roll < 8) {
-    const known = [...run.things.keys()];
-    gift = { item: { name: known.length && chance.is(0.8) ? chance.of(known) : gid }, qty: 1 + chance.below(3) };
+    const [name, thing] = (chance.is(0.8) && chance.of([...run.things])) || [gid];
+    gift = { item: { name, ...thing?.kind }, qty: 1 + chance.below(3) };
   }
   await world.gifts.give({ to, gid, ...gift });
   if (chance.is(0.5)) world.tell({ t: "char:saved", id: to, rev: sheets.get(to)?._rev ?? 0 });

@@ -146,8 +146,8 @@ describe("the Pack", () => {
   });
 
   test("what was put on here is worn, and nothing else in its place", () => {
-    const suit = (name: string) => ({ ...entry(name, 1), item: { type: "Light Armor" } });
-    const sword = (name: string) => ({ ...entry(name, 1), item: { weapon_category: "simple" } });
+    const suit = (name: string) => entry(name, 1, { item: { type: "Light Armor" } });
+    const sword = (name: string) => entry(name, 1, { item: { weapon_category: "simple" } });
     const pack = [suit("Leather Armor"), suit("Padded Armor"), entry("Shield", 1), sword("Club"), sword("Mace")];
     const base = character({ armor: "ud-monk", inventory: pack });
     const wearing = (...names: string[]) => {

@@ -252,7 +252,16 @@ const find = textField("Find in your pack", "", null, {
     filter.text = find.value;
     applyFilter([...groupCards.values()].flatMap(({ made }) => (made.isConnected ? [made] : [])));
   },
+  onkeydown: ({ key, isComposing }: KeyboardEvent) => {
+    if (key === "Enter" && !isComposing && filter.text.trim()) goToFound();
+  },
 });
+
+/** Goes on to what is done with the thing found, else to the first one; an on-screen keyboard makes room. */
+function goToFound(): void {
+  const rows = find.parentElement?.querySelectorAll<HTMLElement>(".thing:not([hidden]) > summary") ?? [];
+  (opened?.querySelector<HTMLElement>(".row > button:enabled") ?? rows[0])?.focus();
+}
 
 let opened: HTMLDetailsElement | null = null; // by the filter, as the one looked for
 
