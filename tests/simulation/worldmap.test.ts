@@ -13,7 +13,7 @@ const GLOBALS = [
 ];
 const openModules = await bundle<typeof import("./mapwindow")>("tests/simulation/mapwindow.ts", GLOBALS, {
   "worldmap/view/fog":
-    "export const setupFog = (m) => { m.fog = {}; return true; }; export const rebuildFog = () => {}; export const surface = () => null; export const fogEraseSegment = rebuildFog; export const makeFogTexture = surface; export const outlineOf = surface; export const CANVAS_AREA = 0;",
+    "export const setupFog = (m) => { m.fog = {}; return true; }; export const rebuildFog = () => {}; export const surface = () => null; export const fogEraseSegment = rebuildFog; export const makeFogTexture = surface; export const outlineOf = surface; export const clipTo = surface; export const CANVAS_AREA = 0;",
 });
 const { openWorldMap } = (
   await bundle<typeof import("../../server/worldmap")>("server/worldmap.ts", [], { "node:fs/promises": NO_DISK })
