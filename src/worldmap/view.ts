@@ -50,8 +50,11 @@ function draw(m: MapMount): void {
     ctx.fillRect(0, 0, w, h);
     if (drawPicture(m, ctx, stage, ratio)) {
       if (isDMView(m)) drawDmOverlays(m, ctx);
-      const isPulled = m.drag?.kind === "pan" && m.drag.moved;
-      (isPulled ? drawPulled : drawPins)(m, ctx, stage, ratio);
+      if (m.drag?.kind === "pan" && m.drag.moved) drawPulled(m, ctx, stage, ratio);
+      else {
+        dropPulled(m);
+        drawPins(m, ctx, stage, ratio);
+      }
     }
   }
   drawStatus(m);
