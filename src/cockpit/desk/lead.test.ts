@@ -83,8 +83,14 @@ test("a window that missed how the lead came to it asks for what the other one k
   tablet.isOff = true;
   laptop.lead.leave();
   tablet.isOff = false;
-  open("laptop").ledger = laptop.ledger; // reloaded
-  wait(5);
+  const reloaded = open("laptop");
+  reloaded.ledger = laptop.ledger;
+  reloaded.lead.check(); // says who leads, and no more
+  reloaded.isOff = true;
+  wait(2);
+  expect(leading()).toEqual([]);
+  reloaded.isOff = false;
+  wait(2);
   expect([leading(), tablet.ledger.closed]).toEqual([["tablet"], ["act"]]);
 });
 
