@@ -391,7 +391,11 @@ async function step(run: Run): Promise<void> {
     if (!screen.isFrozen && chance.is(0.5)) {
       if (isAlone && device.screens.length > 1) await world.pass(20);
       screen.leave();
-    } else screen.freeze(!screen.isFrozen);
+    } else {
+      screen.freeze(!screen.isFrozen);
+      // Nobody edits and closes a page within the moment in which it comes back and reads what has changed.
+      if (isAlone && !screen.isFrozen) await world.pass(1000);
+    }
   } else if (roll < 84) {
     const rows = world.characters.list(device.id).characters.filter((row) => row.mine);
     const ids = isAlone ? [...world.sheets.keys()] : rows.map(({ id }) => id);
