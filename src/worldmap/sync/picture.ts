@@ -1,4 +1,4 @@
-// Showing the document's picture. The old one stays, with its fog, until the new one can be drawn.
+// Showing the document's picture. The old one stays until the new one is decoded, which shows once all of its fog is made.
 import type { MapMount, Picture } from "../mount";
 import { inSlices, type Steps } from "../slices";
 import {
