@@ -166,11 +166,12 @@ async function giveAway(run: Run, screen: Screen): Promise<void> {
   const id = `t${run.deeds.size}-${world.now()}-${screen.name.replace(/\W/g, "-")}`;
   const from = c.id;
   const entry = world.chance.is(0.6) ? ownThing(run, c) : null;
+  const contents = entry ? screen.contentsDeep(c.inventory, entry).map(({ name }) => ({ name })) : [];
+  const inside = contents.flatMap(({ name }) => run.things.get(name) ?? []);
+  if (inside.some(({ isUsed }) => isUsed)) return; // another screen is using it up
+  for (const thing of inside) thing.isUsed = true;
   const body = entry
-    ? {
-        ...{ id, from, to, qty: entry.qty, item: { name: entry.name, custom: false } },
-        contents: screen.contentsDeep(c.inventory, entry).map(({ name }) => ({ name })),
-      }
+    ? { id, from, to, qty: entry.qty, item: { name: entry.name, custom: false }, contents }
     : { id, from, to, coins: { [world.chance.of(COIN_KINDS)]: 1 + world.chance.below(30) }, change: true };
   world.note(`${screen.name} gives ${JSON.stringify(body)}`);
   for (let taps = world.chance.is(0.5) ? 2 : 1; taps > 0; taps--) {
