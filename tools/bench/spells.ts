@@ -11,6 +11,7 @@ import { type Busy, busyWith } from "../busy";
 import { keepHero, onSite, PHONE, slowDown } from "../site";
 
 const TIMES = 9;
+const PRESS_MS = 80; // that a finger stays down
 const BUDGET_MS = 16;
 const SPELLS = { cantrips: 5, prepared: 55 };
 
@@ -60,7 +61,7 @@ await onSite(async ({ browser, url }) => {
   await cards.first().waitFor();
   if ((await cards.count()) !== SPELLS.cantrips + SPELLS.prepared) throw new Error("a spell is missing");
   await slowDown(page, 4);
-  const { tap } = await fingersOn(page);
+  const { touch } = await fingersOn(page);
 
   /** Taps what `find` says, and answers what that cost. */
   const tapOn = async (find: string, nth = 0) => {
@@ -68,7 +69,11 @@ await onSite(async ({ browser, url }) => {
     await target.scrollIntoViewIfNeeded();
     const { x, y, width, height } = (await target.boundingBox())!;
     await page.waitForTimeout(200);
-    return busyWith(browser, page, "click", () => tap({ x: x + width / 2, y: y + Math.min(height / 2, 20) }));
+    return busyWith(browser, page, "click", async () => {
+      await touch({ x: x + width / 2, y: y + Math.min(height / 2, 20) });
+      await page.waitForTimeout(PRESS_MS);
+      await touch();
+    });
   };
   const costs = new Map<string, Busy[]>();
   const note = (what: string, cost: Busy) => costs.set(what, [...(costs.get(what) ?? []), cost]);

@@ -73,6 +73,7 @@ export function spellNode(spell: SpellRow | null, name: string): SpellCard {
     }
     body.show(given.sheet, given.onRemove ? [remove] : []);
   };
+  summary.addEventListener("pointerdown", write); // by the time that the finger lifts it is there
   summary.addEventListener("click", write);
   const show = () => {
     if (node.open) write();
