@@ -230,6 +230,33 @@ test("the DM lays out a board: tokens, fog, ground, an area and a light, each wi
   await expect.poll(() => board().minis.length).toBe(before + 3);
 });
 
+test("a second window takes over from one that is cut off, in the middle of a fight", async ({ open, table }) => {
+  const dm = await openCockpit(open, table, { expects: [/ERR_INTERNET_DISCONNECTED/, /unreachable/, /ERR_NETWORK/] });
+  await dm.place("Wolf", [
+    [5.5, 5.5],
+    [8.5, 5.5],
+  ]);
+  await dm.press("Start the fight");
+  await expect.poll(() => table.board.combat?.active).toBe(true);
+  await dm.page.context().setOffline(true);
+
+  const page = await open(`/index.html?key=${table.dmKey}`);
+  const press = (name: string | RegExp) => page.getByRole("button", { name }).first().click();
+  await press(/^End turn/);
+  await expect(page.getByText("Another window of yours has the table in hand")).toBeVisible();
+  await press("Your other window does not answer");
+  await expect(page.getByText("Your other window does not answer")).toBeHidden();
+
+  // Whoever falls in its own turn does nothing more.
+  const deeds = page.locator(".ck-pane:visible .ck-deeds");
+  await expect(deeds).toBeVisible();
+  await page.getByText("Hit points, conditions, token").click();
+  await page.getByLabel("Hit points", { exact: true }).fill("99");
+  await press("Damage");
+  await expect(deeds).toHaveCount(0);
+  await expect.poll(() => table.board.minis.filter(({ defeated }) => defeated).length).toBe(1);
+});
+
 test("a handout, a quest and coins reach a player, and a message comes back", async ({ open, table }) => {
   const { page: phone, id } = await playAtTable(open, table, heroOf("Ana", [["Fighter", 1]]));
   const { page, pane, press } = await openCockpit(open, table);

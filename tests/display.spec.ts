@@ -188,6 +188,13 @@ test("paints nothing while nothing changes, and lets empty canvases go", async (
   expect(await repaints()).toEqual(settled);
 });
 
+test("says what to do on a screen that came without a key", async ({ open, table }) => {
+  const page = await open("/table.html");
+  await expect(page.getByRole("heading", { name: "This screen shows the table's board" })).toBeVisible();
+  await page.goto(`/table.html?key=${table.playerKey}`);
+  await expect.poll(() => page.evaluate(() => __jw.bus.remoteRole())).toBe("player");
+});
+
 test("toggles the grid by a key, and not for the players", async ({ open, table }) => {
   const page = await display(open, {});
   await page.keyboard.press("Shift+G");

@@ -1,6 +1,7 @@
 import type { Page } from "@playwright/test";
 import { dice, expect, test } from "./page";
 import { playAlone } from "./phones";
+import { fingersOn } from "./touch";
 
 const press = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true }).first().tap();
 const order = (page: Page) => page.locator(".fighter-name > :first-child");
@@ -58,6 +59,110 @@ test("a fight is run on one phone and goes on after a reload", async ({ open }) 
   await press(page, "End encounter");
   await press(page, "Tap again to end");
   await expect(turn).toHaveText("No encounter running.");
+});
+
+const HEROES = ["Torva", "Ilse", "Brannoc the Unready", "Pim"];
+const CREATURES = [
+  "Goblin 1",
+  "Goblin 2",
+  "Goblin 3",
+  "Hobgoblin Captain",
+  "Wolf 1",
+  "Wolf 2",
+  "Bugbear",
+  "Goblin Boss",
+];
+
+const GRIPS = ["Prone", "Poisoned", "Restrained", "Stunned", "Blinded", "Charmed"]; // one a round
+
+/** Twelve in the fight, a hero after every two creatures, nobody's turn yet. */
+const crowd = () => {
+  const names = HEROES.flatMap((hero, i) => [...CREATURES.slice(2 * i, 2 * i + 2), hero]);
+  const entries = names.map((name, i) => {
+    const kind = HEROES.includes(name) ? "pc" : "monster";
+    return { id: `k${i}`, name, kind, init: 20 - i, initBonus: 2, hp: 16, maxHp: 16, ac: 13 };
+  });
+  return { round: 1, turn: null, entries };
+};
+
+test("six rounds of twelve fighters ask for two taps a deed at most", async ({ open }) => {
+  test.slow();
+  const page = await playAlone(open, "Torva", { at: "/" });
+  await page.evaluate((fight) => localStorage.setItem("jwp_encounter", JSON.stringify(fight)), crowd());
+  await page.getByRole("tab", { name: "Table" }).tap();
+  const fingers = await fingersOn(page);
+
+  let taps = 0;
+  const tap = async (name: string) => {
+    taps++;
+    await page.getByRole("button", { name, exact: true }).tap();
+  };
+  const deed = async (does: () => Promise<unknown>) => {
+    taps = 0;
+    await does();
+    expect(taps).toBeLessThanOrEqual(2);
+  };
+  const row = (name: string) =>
+    page.locator(".fighter").filter({ has: page.getByRole("button", { name: `Remove ${name}`, exact: true }) });
+  const amount = (name: string) => page.getByRole("spinbutton", { name: `Damage or healing for ${name}` });
+  const isTyping = () => page.evaluate(() => document.activeElement instanceof HTMLInputElement);
+
+  /** Nothing scrolls for this tap: the button is under the thumb. */
+  const next = async () => {
+    const at = (await page.locator(".kit-fight > .foot > .primary").boundingBox())!;
+    expect(at.y).toBeGreaterThan(844 / 2);
+    expect(at.y + at.height).toBeLessThan(844);
+    taps++;
+    await fingers.tap({ x: at.x + at.width / 2, y: at.y + at.height / 2 });
+  };
+  const hurt = async (name: string, points: number) => {
+    const edit = page.getByRole("button", { name: `Change hit points or conditions for ${name}`, exact: true });
+    taps++;
+    await ((await edit.count()) ? edit : amount(name)).tap();
+    await expect(amount(name)).toBeFocused();
+    await page.keyboard.type(`${points}`);
+    taps++;
+    await row(name).getByRole("button", { name: "Damage" }).tap();
+    expect(await isTyping()).toBe(false); // no keyboard lies over the next turn
+  };
+
+  const life = new Map(crowd().entries.map(({ name, hp }) => [name, hp]));
+  const order = [...life.keys()];
+  const now = page.locator(".kit-now");
+  await next();
+  for (let round = 1; round <= 6; round++) {
+    for (const [i, name] of order.entries()) {
+      const isHero = HEROES.includes(name);
+      if (!isHero && !life.get(name)) continue; // passed over
+      await expect(now).toHaveText(`Round ${round} · ${name}’s turn`);
+      await expect(row(name)).toBeInViewport({ ratio: 0.9 });
+      const foes = isHero ? CREATURES : HEROES;
+      const foe = foes.find((one) => life.get(one));
+      if (foe && (isHero || i === round)) {
+        await deed(() => hurt(foe, 5));
+        life.set(foe, Math.max(0, life.get(foe)! - 5));
+        await expect(row(foe).locator(".fighter-hp")).toHaveText(`${life.get(foe)} / 16 HP`);
+      }
+      if (name === "Ilse") {
+        await deed(async () => {
+          await tap("Conditions on Wolf 1");
+          await tap(GRIPS[round - 1]!);
+        });
+        await expect(row("Wolf 1").locator(".cond-chip")).toHaveText(GRIPS.slice(0, round));
+        await page.getByRole("button", { name: "Done" }).tap();
+      }
+      if (round === 3 && name === "Pim") {
+        const figures = () => page.locator(".fighter :is(.fighter-init, .fighter-hp, .cond-chip)").allTextContents();
+        const before = await figures();
+        await page.reload();
+        await page.getByRole("tab", { name: "Table" }).tap();
+        await expect(row(name)).toBeInViewport({ ratio: 0.9 });
+        expect(await figures()).toEqual(before);
+      }
+      await deed(next);
+    }
+  }
+  await expect(now).toContainText("Round 7");
 });
 
 test("the oracle answers, names people and remembers", async ({ open }) => {

@@ -161,6 +161,18 @@ test("the DM hands over a character, gifts and a fight, and takes the character 
   await expect(page.locator("#charNameText")).toHaveText("Kestrelon");
 });
 
+test("two phones at one table take the same ready-made hero, each its own", async ({ open, table }) => {
+  const take = async (player: string) => {
+    const page = await joinTable(open, table, player);
+    await page.getByRole("button", { name: "Play a ready-made hero" }).click();
+    await page.getByRole("button", { name: /^Pellam/ }).click();
+    await page.locator("#hdrHP").getByText(/\d/).waitFor();
+    return (await openCharacter(page))!;
+  };
+  const [first, second] = [await take("Kim"), await take("Lou")];
+  expect([second.name, second.id === first.id]).toEqual([first.name, false]);
+});
+
 test("a phone that nobody has named asks who is playing, and tells the table", async ({ open, table, request }) => {
   const page = await joinTable(open, table, "");
   const gate = page.getByRole("dialog", { name: "Who is playing?" });

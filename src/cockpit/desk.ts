@@ -41,6 +41,8 @@ export interface Desk {
   scene: () => Scene; // for the rules
   leads: () => boolean; // this window decides; another one shows the same
   touch: () => void; // the DM uses this window: it leads as soon as the other one has handed over
+  isUnheard: () => boolean; // the other one does not answer, though this one is at the table
+  takeOver: () => void; // then leads without it
   start: () => void; // says "hello", and sends this board when nobody has one after 400 ms
   drag: (msg: DragMessage) => string; // moves something in the DM's hand, up to 10 times a second; `commit` lays it down
   commit: (deed: Deed) => string; // writes it down, saves that, and only then sends it: the one way to change anything
@@ -78,11 +80,14 @@ export function createDesk(o: DeskOptions): Desk {
   let isRead = false; // the session was, or there is none
   let hasBoard = false; // the table's, or the table has none
   let lostAt: number | null = null; // when the link broke
+  let wasUnheard = false;
   const stops: (() => void)[] = [];
   let stopTicking = () => {};
   let stopAsking = () => {};
 
   const leads = () => lead.leads();
+  /** A window that is cut off itself hears nobody. */
+  const isUnheard = () => lead.isUnheard() && (!bus.joined() || bus.linkState() === "up");
   /** Whether all is there that a decision stands on. */
   const isAble = () => leads() && hasBoard && sheets.isSettled();
   const keeper = createKeeper(o, board, { leads, isAble });
@@ -211,6 +216,10 @@ export function createDesk(o: DeskOptions): Desk {
     );
     const tick = () => {
       lead.check();
+      if (isUnheard() !== wasUnheard) {
+        wasUnheard = !wasUnheard;
+        o.onChange();
+      }
       if (isAble()) {
         tidy();
         for (const p of ledger().prompts) if (!p.over) keeper.repeat(p, false);
@@ -247,6 +256,8 @@ export function createDesk(o: DeskOptions): Desk {
     scene,
     leads,
     touch: lead.touch,
+    isUnheard,
+    takeOver: () => isUnheard() && lead.takeOver(),
     start,
     drag: keeper.drag,
     commit: (deed) => {

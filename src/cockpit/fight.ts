@@ -79,12 +79,18 @@ function lastPart(w: Cockpit): HTMLElement[] {
 
 /** Mounts the line that says what waits for the DM, whatever other room is open. */
 export function mountWaiting(host: HTMLElement, w: Cockpit): () => void {
+  const { desk } = w;
   host.addEventListener("click", () => {
+    if (desk.isUnheard()) return desk.takeOver();
     w.cover(null);
     Object.assign(w, { panel: "fight", selected: null, tool: w.tool === "map" ? "tokens" : w.tool });
     w.paint();
   });
   return painted(host, () => {
+    if (desk.isUnheard()) {
+      host.hidden = false;
+      return [el("b", null, "Your other window does not answer"), el("span", null, "Take over here")];
+    }
     const [asked] = askedOf(w);
     host.hidden = !asked || (w.panel === "fight" && w.tool !== "map");
     return asked ? [el("b", null, headOf(w, asked)), el("span", null, "Open")] : [];

@@ -229,12 +229,12 @@ function noteFocus(host: HTMLElement): (() => void) | null {
   if (!held || held === host || !host.contains(held)) return null;
   const before = [...host.querySelectorAll(CONTROLS)];
   const at = before.indexOf(held);
-  const name = nameOf(held);
-  const nth = before.slice(0, at).filter((control) => nameOf(control) === name).length;
   const text = isTextField(held) ? noteText(held) : null;
   const places = notePlaces(host);
   return () => {
     if (at < 0 || held.isConnected) return;
+    const name = nameOf(held);
+    const nth = before.slice(0, at).filter((control) => nameOf(control) === name).length;
     const after = [...host.querySelectorAll<HTMLElement>(CONTROLS)];
     const same = after.filter((control) => nameOf(control) === name)[nth];
     // A control that switches something may be called otherwise now, but it stands where it stood. The last one may be gone.

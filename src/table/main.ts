@@ -4,7 +4,9 @@
 import type { BoardState } from "../core/board/types";
 import { createBus } from "../core/bus/bus";
 import { sessionFlushNow, sessionSection, sessionSetCid } from "../core/bus/session";
+import { isStranger } from "../core/bus/stranger";
 import type { Bus } from "../core/bus/types";
+import { h } from "../core/elements";
 import { fitHandout } from "../core/handout";
 import type { AimOverlay } from "./aim";
 import * as ambiance from "./ambiance";
@@ -49,6 +51,9 @@ declare global {
 /** Where every device keeps its copy of the board. */
 const LSKEY = "kestrelon_v1";
 
+/** On the address of whoever came with a key. */
+const ARRIVAL_MARK = "#jw-joined";
+
 const CALIB_BEAT_MS = 3000;
 
 /** An element that the page must hold. */
@@ -64,10 +69,25 @@ function contextOf(id: LayerId): CanvasRenderingContext2D {
   return ctx;
 }
 
+/** Says what to do on a screen that has nothing to show, and never ends: nothing else starts there. */
+function showWay(): Promise<never> {
+  part("hint", HTMLElement).hidden = true;
+  const box = h("div", { class: "ho-box" }, [
+    h("h1", { class: "ho-title" }, ["This screen shows the table's board"]),
+    h("p", { class: "ho-text" }, ["Open it with the address that Kestrelon prints for this screen when it starts."]),
+  ]);
+  document.body.append(h("main", { class: "ho-table" }, [box]));
+  return new Promise(() => {});
+}
+
+const section = sessionSection("board", LSKEY);
+const isNew = section.local() === null && location.hash !== ARRIVAL_MARK;
+if (isNew && (await isStranger())) await showWay();
+
 const bus = createBus("table");
 const authority = createAuthority({
   bus,
-  section: sessionSection("board", LSKEY),
+  section,
   view: () => ({ w: d.cssW, h: d.cssH }),
   onAdopt: () => {
     d.changes++;

@@ -28,13 +28,6 @@ export interface PlacedLabel {
   text: string; // as it fits
 }
 
-interface Box {
-  x: number; // left edge
-  y: number; // middle line
-  w: number;
-  h: number;
-}
-
 /** A place for every name, in their order. None is left out. */
 export function placeLabels(
   items: readonly PinLabel[],
@@ -47,56 +40,66 @@ export function placeLabels(
   const gap = opts.gap || GAP;
   const dot = opts.dot || DOT_R;
   const drop = opts.drop || DROP;
-  const taken = rowsOf(Math.max(h, 2 * dot));
-  for (const [i, { x, y }] of items.entries()) taken.add({ x: x - dot, y, w: 2 * dot, h: 2 * dot }, i);
+  const dots = boxesOf(dot + h / 2, stageW);
+  const names = boxesOf(h, stageW);
+  for (const { x, y } of items) dots.add(x - dot, x + dot, y);
 
-  return items.map((item: PinLabel, i) => {
+  return items.map((item: PinLabel) => {
     const room = stageW - 2 * MARGIN;
     const { text, w } = item.w > room && item.shorten ? item.shorten(room) : item;
     const { x, y } = item;
     const centred = Math.max(MARGIN, Math.min(x - w / 2, stageW - MARGIN - w));
-    const under: Box = { x: centred, y: y + drop, w, h };
-    const spots = [{ x: x + gap, y, w, h }, { x: x - gap - w, y, w, h }, under, { x: centred, y: y - drop, w, h }];
-    let best: Box | null = null;
+    let [left, middle] = [centred, y + drop]; // where no spot is on the stage
     let fewest = Number.POSITIVE_INFINITY;
-    for (const spot of spots) {
-      const isInside = spot.x >= MARGIN && spot.x + w <= stageW - MARGIN && spot.y >= h / 2;
-      if (!isInside || (stageH && spot.y + h / 2 > stageH)) continue;
-      const covered = taken.count(spot, i, fewest);
-      if (covered < fewest) [best, fewest] = [spot, covered];
-      if (!covered) break;
+    // At its right, at its left, under it, over it.
+    for (let spot = 0; spot < 4 && fewest; spot++) {
+      const atX = spot === 0 ? x + gap : spot === 1 ? x - gap - w : centred;
+      const atY = spot === 2 ? y + drop : spot === 3 ? y - drop : y;
+      if (atX < MARGIN || atX + w > stageW - MARGIN || atY < h / 2 || (stageH && atY + h / 2 > stageH)) continue;
+      const isOnOwn = atX < x + dot && atX + w > x - dot && Math.abs(atY - y) < dot + h / 2;
+      const own = isOnOwn ? 1 : 0; // its own pin does not count
+      let covered = dots.count(atX, atX + w, atY, fewest + own) - own;
+      if (covered < fewest) covered += names.count(atX, atX + w, atY, fewest - covered);
+      if (covered < fewest) [left, middle, fewest] = [atX, atY, covered];
     }
-    best ??= under;
-    taken.add(best, -1);
-    return { x: best.x, y: best.y, text };
+    names.add(left, left + w, middle);
+    return { x: left, y: middle, text };
   });
 }
 
+const COLUMN = 40; // px
+const LAST_ROW = 500; // holds all that lies further down
+
 /**
- * Boxes by the row of their middle: with rows as high as the highest of them, only neighbours can touch. They lie as plain
- * numbers one after another, since a frame with hundreds of names compares them a hundred thousand times.
+ * Boxes of one height, which meet one that is looked for when their middles are less than `reach` apart. They lie in rows and
+ * columns by their left ends, as plain numbers that are compared without a branch: a frame with hundreds of names compares
+ * them a hundred thousand times.
  */
-function rowsOf(height: number) {
-  const rows = new Map<number, number[]>();
-  const rowOf = ({ y }: Box) => Math.floor(y / height);
+function boxesOf(reach: number, stageW: number) {
+  const columns = Math.max(1, Math.ceil(stageW / COLUMN) || 0);
+  const cells: number[][] = [];
+  let widest = 0;
+  const columnOf = (x: number) => Math.max(0, Math.min(Math.floor(x / COLUMN), columns - 1));
+  const rowOf = (y: number) => Math.max(0, Math.min(Math.floor(y / reach) + 1, LAST_ROW)); // the first is above the stage
   return {
-    /** Takes a box; `of` is the place of the name whose pin it is, or -1 for a name. */
-    add(box: Box, of: number) {
-      const { x, y, w, h } = box;
-      const row = rows.get(rowOf(box));
-      if (row) row.push(x, x + w, y - h / 2, y + h / 2, of);
-      else rows.set(rowOf(box), [x, x + w, y - h / 2, y + h / 2, of]);
+    add(left: number, right: number, y: number) {
+      const at = rowOf(y) * columns + columnOf(left);
+      while (cells.length <= at) cells.push([]);
+      cells[at]!.push(left, right, y);
+      widest = Math.max(widest, right - left);
     },
-    /** How many boxes this one covers, but for that name's own pin; it stops counting at `enough`. */
-    count(box: Box, except: number, enough: number): number {
-      const [left, right, top, bottom] = [box.x, box.x + box.w, box.y - box.h / 2, box.y + box.h / 2];
+    /** How many of them a box covers; from `enough` on it may stop counting. */
+    count(left: number, right: number, y: number, enough: number): number {
       let covered = 0;
-      const middle = rowOf(box);
-      for (let at = middle - 1; at <= middle + 1; at++) {
-        const row = rows.get(at) ?? [];
-        for (let i = 0; i < row.length; i += 5) {
-          if (row[i]! >= right || row[i + 1]! <= left || row[i + 2]! >= bottom || row[i + 3]! <= top) continue;
-          if (row[i + 4] !== except && ++covered >= enough) return covered;
+      const [from, to, middle] = [columnOf(left - widest), columnOf(right), rowOf(y)];
+      for (let row = Math.max(0, middle - 1); row <= middle + 1 && covered < enough; row++) {
+        const last = Math.min(row * columns + to, cells.length - 1);
+        for (let at = row * columns + from; at <= last; at++) {
+          const cell = cells[at]!;
+          for (let i = 0; i < cell.length; i += 3) {
+            const isBeside = Number(cell[i]! < right) & Number(cell[i + 1]! > left);
+            covered += isBeside & Number(Math.abs(cell[i + 2]! - y) < reach);
+          }
         }
       }
       return covered;

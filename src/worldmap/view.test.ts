@@ -6,7 +6,7 @@ import { refitView } from "./view/place";
 const mountOn = (w: number, h: number): MapMount => {
   const stage = { clientWidth: w, clientHeight: h };
   const m = newMount({ isDM: false, src: "", bus: null, els: { stage } as unknown as MapMount["els"] });
-  m.img = { naturalWidth: 10_000, naturalHeight: 5000 } as HTMLImageElement;
+  m.img = { src: {} as ImageBitmap, w: 10_000, h: 5000 };
   fitView(m);
   return m;
 };
@@ -37,7 +37,7 @@ test("a map in a hidden tab is fitted once the tab has a size", () => {
 });
 
 test("the smallest copy that is sharp enough is drawn", () => {
-  const mips = [1, 0.5, 0.25, 0.125].map((k) => ({ k, src: {} as HTMLImageElement }));
+  const mips = [1, 0.5, 0.25, 0.125].map((k) => ({ k, src: {} as ImageBitmap }));
   const drawnAt = (s: number) => pickMip({ mips, view: { s, ox: 0, oy: 0, fit: 1 } })?.k;
   expect([0.3, 0.25, 0.01, 1, 2].map(drawnAt)).toEqual([0.5, 0.25, 0.125, 1, 1]);
 });

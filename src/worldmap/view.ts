@@ -3,52 +3,21 @@
 import { clamp } from "../core/geo";
 import type { MapMount, MipLevel } from "./mount";
 import { WM_STAGE } from "./view/colours";
-import { CANVAS_AREA, surface } from "./view/fog";
 import { drawDmOverlays } from "./view/marks";
-import { drawPins, isDMView, loadLabelFont } from "./view/pins";
+import { dropNames, writeNames } from "./view/names";
+import { dropPicture, pickMip } from "./view/picture";
+import { drawPins, isDMView } from "./view/pins";
 import { refitView, stageSize } from "./view/place";
 import { drawStatus } from "./view/status";
 
 export { fogEraseSegment, makeFogTexture, rebuildFog, setupFog } from "./view/fog";
 export { brushRadius } from "./view/marks";
+export { buildMips, closePicture, dropPicture, pickMip, readPicture } from "./view/picture";
 export { isDMView, visiblePins } from "./view/pins";
 export { clampView, fitView, hasPicture, stageSize, toImg, toScr, zoomAt, zoomTo } from "./view/place";
 export { drawStatus } from "./view/status";
 
-const MIP_MIN = 2048; // px: narrower copies are not halved again
 const FOG_FOR_DM = 0.62; // opacity
-
-// ---------------------------------------------------------------- the picture
-
-/** Makes the smaller copies of a new picture. */
-export function buildMips(m: MapMount): void {
-  const { img } = m;
-  if (!img) return;
-  m.mips = [{ src: img, k: 1 }];
-  let [w, h, k] = [img.naturalWidth, img.naturalHeight, 1];
-  while (w > MIP_MIN) {
-    [w, h, k] = [Math.round(w / 2), Math.round(h / 2), k / 2];
-    // Without a copy of this size the larger one is drawn.
-    const ctx = w * h <= CANVAS_AREA ? surface(w, h) : null;
-    if (!ctx) continue;
-    ctx.imageSmoothingQuality = "high";
-    ctx.drawImage(m.mips.at(-1)!.src, 0, 0, w, h);
-    m.mips.push({ src: ctx.canvas, k });
-  }
-}
-
-/** The smallest copy with at least one pixel for each of the stage. */
-export function pickMip({ mips, view }: Pick<MapMount, "mips" | "view">): MipLevel | undefined {
-  return mips.findLast(({ k }) => k >= view.s) ?? mips[0];
-}
-
-/** Drops the picture with its copies and its fog. */
-export function dropPicture(m: MapMount): void {
-  // Some phones have room for few large canvases, and free them late.
-  for (const canvas of [...m.mips.slice(1).map(({ src }) => src), m.fog, m.fogTex, m.scratch, m.scratch2])
-    if (canvas) canvas.width = 0;
-  Object.assign(m, { img: null, imgPath: "", mips: [], fog: null, fogTex: null, scratch: null, scratch2: null });
-}
 
 // ---------------------------------------------------------------- frames
 
@@ -56,6 +25,11 @@ export function dropPicture(m: MapMount): void {
 export function requestRender(m: MapMount): void {
   if (m.destroyed) return;
   m.frame ??= requestAnimationFrame(() => draw(m));
+}
+
+/** Has the pins' names ready before the first frame that shows them. */
+export async function prepareNames(m: MapMount): Promise<void> {
+  if (await writeNames(m)) requestRender(m);
 }
 
 function draw(m: MapMount): void {
@@ -72,7 +46,7 @@ function draw(m: MapMount): void {
     ctx.fillRect(0, 0, w, h);
     if (drawPicture(m, ctx, ratio)) {
       if (isDMView(m)) drawDmOverlays(m, ctx);
-      drawPins(m, ctx);
+      drawPins(m, ctx, ratio);
     }
   }
   drawStatus(m);
@@ -92,7 +66,7 @@ function drawPicture(m: MapMount, ctx: CanvasRenderingContext2D, ratio: number):
   if (!img || !fog || !level) return false;
   const { s, ox, oy } = view;
   const stage = stageSize(m);
-  const { naturalWidth: w, naturalHeight: h } = img;
+  const { w, h } = img;
   const pad = 2 / s;
   const [x0, x1] = [clamp(-ox / s - pad, 0, w), clamp((stage.w - ox) / s + pad, 0, w)];
   const [y0, y1] = [clamp(-oy / s - pad, 0, h), clamp((stage.h - oy) / s + pad, 0, h)];
@@ -108,8 +82,8 @@ function drawPicture(m: MapMount, ctx: CanvasRenderingContext2D, ratio: number):
   ctx.imageSmoothingEnabled = true;
   ctx.imageSmoothingQuality = m.pinch || m.drag?.kind === "pan" ? "low" : "high";
   // By their own sizes, which are whole: the fog has to reach the map's last pixel.
-  const region = (from: HTMLCanvasElement | HTMLImageElement) => {
-    const [kx, ky] = from === img ? [1, 1] : [from.width / w, from.height / h];
+  const region = (from: MipLevel["src"]) => {
+    const [kx, ky] = from === img.src ? [1, 1] : [from.width / w, from.height / h];
     ctx.drawImage(
       from,
       ...([x0 * kx, y0 * ky, (x1 - x0) * kx, (y1 - y0) * ky] as const),
@@ -130,9 +104,10 @@ export function watchStage(m: MapMount): () => void {
     requestRender(m);
   });
   watch.observe(m.els.stage);
-  void loadLabelFont().then(() => requestRender(m));
   return () => {
     watch.disconnect();
     if (m.frame !== null) cancelAnimationFrame(m.frame);
+    dropPicture(m);
+    dropNames(m);
   };
 }

@@ -31,7 +31,7 @@ interface Run {
   heroes: string[];
   lost: Set<string>; // characters that no storage had
   twice: Set<string>; // characters whose beginnings a storage could not forget: they may come back from there
-  things: Map<string, { hero: string; tag: string; isUsed: boolean }>;
+  things: Map<string, { hero: string; tag: string; kind: (typeof KINDS)[number]; isUsed: boolean }>;
   asked: Map<Screen, string | null>; // which character a window was last told to open
   held: Set<string>; // characters that were with more than one device
   wrong: string[]; // what no screen should ever show
@@ -65,7 +65,13 @@ function changesFrom(held: Map<string, number>, c: CharacterRecord): Record<stri
 }
 
 /** Things that are bought: some are worn, and some hold others. */
-const KINDS = [{}, { type: "Shield" }, { type: "Melee Weapon", weapon_category: "simple", dmg1: "1d6" }] as const;
+const KINDS = [
+  {},
+  { type: "Shield" },
+  { type: "Light Armor", base_item: "Leather Armor" },
+  { type: "Heavy Armor", base_item: "Plate Armor" },
+  { type: "Melee Weapon", weapon_category: "simple", dmg1: "1d6" },
+] as const;
 
 /**
  * Does one thing to the open character. Everything is tagged beforehand, as it reports itself, and what it came to is read
@@ -106,8 +112,9 @@ function act(run: Run, screen: Screen, c: CharacterRecord, deed: Deed): boolean 
   } else if (kind === 3 || kind === 4) {
     // Something new: whoever has it may use it up, once.
     const name = `thing ${run.things.size}${chance.is(0.3) ? " bag" : ""}`;
-    run.things.set(name, { hero: deed.hero, tag: deed.tag, isUsed: false });
-    screen.acquire({ name, value_gp: chance.below(2000) / 100, ...chance.of(KINDS) });
+    const kind = chance.of(KINDS);
+    run.things.set(name, { hero: deed.hero, tag: deed.tag, kind, isUsed: false });
+    screen.acquire({ name, value_gp: chance.below(2000) / 100, ...kind });
     const entry = c.inventory.at(-1);
     if (entry?.name === name) entry.qty = 1 + chance.below(3);
   } else if (kind === 5 || kind === 6) {
@@ -156,7 +163,7 @@ async function giveAway(run: Run, screen: Screen): Promise<void> {
   const c = screen.app.char;
   const to = world.chance.of([...world.sheets.keys()]);
   if (!c?.name || !to || to === c.id || screen.save.isReadOnly(c.id)) return;
-  const id = `t${run.deeds.size}-${world.now()}-${screen.device.id.at(-1)}`;
+  const id = `t${run.deeds.size}-${world.now()}-${screen.name.replace(/\W/g, "-")}`;
   const from = c.id;
   const entry = world.chance.is(0.6) ? ownThing(run, c) : null;
   const body = entry
@@ -241,8 +248,8 @@ async function give(run: Run): Promise<void> {
     run.things.get(taken)!.isUsed = true;
     gift = { item: { name: taken }, qty: -1 };
   } else if (roll < 8) {
-    const known = [...run.things.keys()];
-    gift = { item: { name: known.length && chance.is(0.8) ? chance.of(known) : gid }, qty: 1 + chance.below(3) };
+    const [name, thing] = (chance.is(0.8) && chance.of([...run.things])) || [gid];
+    gift = { item: { name, ...thing?.kind }, qty: 1 + chance.below(3) };
   }
   await world.gifts.give({ to, gid, ...gift });
   if (chance.is(0.5)) world.tell({ t: "char:saved", id: to, rev: sheets.get(to)?._rev ?? 0 });
@@ -504,6 +511,20 @@ const plain = (c: unknown): unknown => {
 };
 const textOf = (c: object): string => JSON.stringify(plain(c));
 
+/** Whether what is marked as worn and held is what the sheet counts. */
+function isDressed({ armor, shield, weapons = [], inventory }: CharacterRecord): boolean {
+  const on = inventory.filter(({ equipped }) => equipped);
+  const suits = on.flatMap(({ item }) => (item.base_item ? [item.base_item.split(" ")[0]!.toLowerCase()] : []));
+  const shields = on.filter(({ item }) => item.type === "Shield");
+  const held = on.filter(({ item }) => item.weapon_category).map(({ name }) => name);
+  const rows = weapons.map(({ name }) => name);
+  return (
+    `${suits}` === `${armor === "none" ? [] : armor}` &&
+    shields.length === (shield ? 1 : 0) &&
+    `${held.sort()}` === `${rows.sort()}`
+  );
+}
+
 /** What is wrong, in words; empty when every screen, every copy and the table agree with what was done. */
 function faults(run: Run): string[] {
   const { world, deeds, heroes } = run;
@@ -549,6 +570,7 @@ function faults(run: Run): string[] {
       c.inventory.find(({ name }) => name === WAND)?.chargesUsed ?? 0,
       sum((deed) => (deed.charge ? 1 : 0)),
     );
+    if (!isDressed(c)) found.push(`${hero} wears something else than its sheet`);
     const held = quantitiesOf(c);
     for (const thing of new Set([...held.keys(), ...done.flatMap(({ things }) => Object.keys(things ?? {}))]))
       if (thing !== WAND)

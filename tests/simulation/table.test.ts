@@ -70,3 +70,30 @@ test("a page that closes writes nothing over what it has heard another window sa
     expect(gold(), `seed ${seed}`).toBeGreaterThanOrEqual(100);
   }
 });
+
+test("edits refused while the DM had released the character go out once it is opened again, even offline", async () => {
+  const world = await makeWorld(1, 1);
+  const phone = world.devices[0]!;
+  phone.storage.texts.set("jwp_mode", "hosted");
+  const screen = world.open(phone, () => {});
+  await world.pass(1000);
+  screen.save.openNew();
+  void screen.nameCharacter("Ana");
+  await world.pass(5000);
+
+  world.link(phone, false);
+  screen.app.char!.coins.gp += 100;
+  screen.save.markDirty();
+  screen.save.openNew();
+  await world.characters.assign("Ana", null);
+  world.link(phone, true);
+  await world.pass(9000);
+
+  world.link(phone, false);
+  void screen.save.loadCharacter("Ana");
+  await world.pass(9000);
+  expect(screen.app.char?.coins.gp).toBe(100);
+  world.link(phone, true);
+  await world.pass(60_000);
+  expect(world.sheets.get("Ana")?.coins.gp).toBe(100);
+});

@@ -7,19 +7,25 @@ import type { MapMount } from "../../src/worldmap/mount";
 import { bundle, NO_DISK } from "./bundle";
 import { type Chance, chanceOf, makeClock } from "./time";
 
+const SIZE = { w: 5000, h: 3000 };
 const GLOBALS = [
   ...["globalThis", "window", "document", "fetch", "setTimeout", "clearTimeout", "requestAnimationFrame"],
-  ...["Date", "Image", "console", "getComputedStyle"],
+  ...["Date", "console", "getComputedStyle"],
 ];
 const openModules = await bundle<typeof import("./mapwindow")>("tests/simulation/mapwindow.ts", GLOBALS, {
   "worldmap/view/fog":
-    "export const setupFog = (m) => { m.fog = {}; return true; }; export const rebuildFog = () => {}; export const surface = () => null; export const fogEraseSegment = rebuildFog; export const makeFogTexture = surface; export const outlineOf = surface; export const CANVAS_AREA = 0;",
+    "export const setupFog = function* (m) { m.fog = {}; return true; }; export const rebuildFog = () => {}; export const surface = () => null; export const fogEraseSegment = rebuildFog; export const makeFogTexture = surface; export const outlineOf = surface;",
+  "worldmap/view/picture": `
+    export const readPicture = async () => ({ src: {}, w: ${SIZE.w}, h: ${SIZE.h} });
+    export const buildMips = function* () {};
+    export const pickMip = () => undefined;
+    export const dropPicture = (m) => Object.assign(m, { img: null, imgPath: "", loading: null, mips: [] });
+    export const closePicture = () => {};`,
 });
 const { openWorldMap } = (
   await bundle<typeof import("../../server/worldmap")>("server/worldmap.ts", [], { "node:fs/promises": NO_DISK })
 )({});
 
-const SIZE = { w: 5000, h: 3000 };
 type Item = RevealShape | MapPin | WorldMapState["groups"][number];
 type Window = ReturnType<Awaited<ReturnType<typeof makeTable>>["open"]>;
 
@@ -96,11 +102,6 @@ async function makeTable(chance: Chance, note: (what: string) => void) {
       clearTimeout: (cancel: (() => void) | undefined) => cancel?.(),
       requestAnimationFrame: () => 1,
       Date: Object.assign(function SimulatedDate() {}, { now: clock.now }),
-      Image: class {
-        naturalWidth = SIZE.w;
-        naturalHeight = SIZE.h;
-        decode = async () => {};
-      },
       console: { ...console, warn: () => {} },
       getComputedStyle: () => ({ getPropertyValue: () => "" }),
     };

@@ -40,11 +40,12 @@ function isShown(): boolean {
   return ctx.getImageData(0, 0, 60, 60).data.some((value, i) => i % 4 === 0 && value > 80);
 }
 
-/** Pulls the map about, or zooms into it and out again, a step a frame. Runs in the page. */
+/** Pulls the map about and back to where it was, or zooms into it and out again, a step a frame. Runs in the page. */
 async function move([how, frames]: readonly [how: "pan" | "zoom", frames: number]): Promise<void> {
   const stage = document.querySelector<HTMLElement>(".wm-stage")!;
   for (let step = 0; step <= frames; step++) {
-    const at = { clientX: 200 + 90 * Math.sin(step / 5), clientY: 400 + 2 * step, bubbles: true };
+    const [x, y] = [90 * Math.sin((Math.PI * step) / 6), 2 * Math.min(step, frames - step)];
+    const at = { clientX: 200 + x, clientY: 400 + y, bubbles: true };
     const type = step === 0 ? "pointerdown" : step === frames ? "pointerup" : "pointermove";
     if (how === "pan") stage.dispatchEvent(new PointerEvent(type, { ...at, pointerId: 1 }));
     else stage.dispatchEvent(new WheelEvent("wheel", { ...at, deltaY: step < frames / 2 ? -120 : 120 }));

@@ -73,6 +73,26 @@ test("a window that fell silent is replaced, and gives way when it is back", () 
   expect(leading()).toEqual(["tablet"]);
 });
 
+test("the DM need not wait for a window that is gone, and takes nothing from one that is there", () => {
+  const { open, wait, leading } = office();
+  const laptop = open("laptop");
+  wait(3);
+  const tablet = open("tablet");
+  wait(3);
+  laptop.isOff = true;
+  wait(10);
+  expect(tablet.lead.isUnheard()).toBe(false); // nobody uses it
+  tablet.lead.touch();
+  tablet.lead.takeOver();
+  expect(leading()).toEqual(["laptop"]);
+  wait(4);
+  expect(tablet.lead.isUnheard()).toBe(true);
+  tablet.lead.takeOver();
+  laptop.isOff = false;
+  wait(25);
+  expect(leading()).toEqual(["tablet"]);
+});
+
 test("a new evening begins without a wait for yesterday's window, and one that slept asks first", () => {
   const { open, wait, leading, sleep } = office({ lead: { win: "gone", term: 7 } });
   open("laptop");

@@ -14,6 +14,9 @@ const ASK_MS = 2000;
 const FIRST_MS = 5000;
 const QUIET_MS = 600_000;
 
+/** How long the DM waits for the window that leads before this one may be given the lead by hand, in ms. */
+const ANSWER_MS = 4000;
+
 /** Timers that did not run for this long stood still, and with them the whole computer: another window may lead by now. */
 const SLEPT_MS = 90_000;
 
@@ -31,6 +34,8 @@ export interface LeadOptions {
 export interface Leadership {
   leads: () => boolean;
   touch: () => void; // the DM uses this window
+  isUnheard: () => boolean; // it has asked for the lead, and the window that has it does not answer
+  takeOver: () => void; // leads from now on, if it is unheard: only the DM knows that the other window is gone
   hear: (msg: unknown) => void; // another window's DmHere
   greet: () => void; // says who leads, to a window that has just come
   check: () => void; // call it every second or so, and when the ledger came from elsewhere
@@ -43,6 +48,7 @@ export function createLeadership(o: LeadOptions): Leadership {
   const began = now();
   let touched = 0;
   let wants = false;
+  let wantsSince = 0;
   let seen: Lead | null = null; // the newest that another window spoke of
   let checked = began;
   let said = 0; // when this window last said something of itself
@@ -89,6 +95,12 @@ export function createLeadership(o: LeadOptions): Leadership {
     notice();
   };
 
+  const isUnheard = () => {
+    const lead = current();
+    if (!wants || !lead || lead.win === win || now() < doubts || !o.isReady()) return false;
+    return now() - wantsSince >= ANSWER_MS && (others.get(lead.win)?.heard ?? 0) < wantsSince;
+  };
+
   /** For how long whoever leads has to be silent until it counts as gone. */
   const patience = () => {
     const { steps, answers } = ledger();
@@ -105,8 +117,11 @@ export function createLeadership(o: LeadOptions): Leadership {
       touched = now();
       if (leads() || wants) return;
       wants = true;
+      wantsSince = touched;
       say();
     },
+    isUnheard,
+    takeOver: () => isUnheard() && take(),
     hear: (msg) => {
       const here = record(msg) as Partial<DmHere>;
       if (typeof here.win !== "string" || here.win === win) return;

@@ -66,12 +66,13 @@ export function creaturePart(w: Cockpit, mini: Mini): HTMLElement[] {
   move.ariaPressed = `${walks}`;
   const charId = charIdOf(mini);
   const options = hero?.options ?? beast?.options ?? [];
-  const deeds = deedsPart(w, mini, options, move);
+  const isDown = mini.defeated === true && !charId;
+  const deeds = isDown ? [el("p", "hint", "It is out of the fight.")] : deedsPart(w, mini, options, move);
   const unread = !hero && !beast && (mini.monster || charId) ? [el("p", "hint", "What it can do is being read.")] : [];
   const body = [...lifePart(w, mini), ...conditionsPart(w, mini), ...tokenPart(w, mini)];
   return [
     head,
-    ...(combat ? [leftOf(mini, turn, fresh, options)] : []),
+    ...(combat && !isDown ? [leftOf(mini, turn, fresh, options)] : []),
     ...unread,
     ...(charId ? [playedPart(charId, mini.name, deeds)] : deeds),
     ...(w.selected === mini.id ? body : [opens("Hit points, conditions, token", body)]),

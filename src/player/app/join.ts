@@ -3,8 +3,8 @@
 import { PACK_DEVICE_NOTE } from "../../catalogue/packs";
 import { displayName } from "../../character/record";
 import type { CharacterListing, OnCollision } from "../../character/store";
+import { isStranger } from "../../core/bus/stranger";
 import { button, card, el, hint, row, telling } from "../../core/elements";
-import { giveUpAfter } from "../../core/patience";
 import { localCharacters } from "./app";
 import { DEVICE_LABEL, TABLE_LABEL, type UploadCollision, type UploadSide, uploadLocalCharacter } from "./join/upload";
 import { setPlayerMode } from "./save";
@@ -58,16 +58,6 @@ export async function joinTable(): Promise<void> {
   if (await isStranger())
     toast("this table does not know this device yet - to join, open the link that the DM shares", "bad");
   else await setPlayerMode("hosted");
-}
-
-/** Whether the table says that it does not know this device. One that does not answer has not said so. */
-async function isStranger(): Promise<boolean> {
-  try {
-    const answer = await fetch("/api/whoami", { cache: "no-store", signal: giveUpAfter(4000) });
-    return answer.ok && !(await answer.json()).role;
-  } catch {
-    return false;
-  }
 }
 
 const dateOf = (mtime: number): string => new Date(mtime * 1000).toLocaleDateString();

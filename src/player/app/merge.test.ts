@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { blankCharacter } from "../../character/record";
 import type { CharacterRecord, InventoryEntry } from "../../character/types";
+import { applyArmorEquip, applyWeaponEquip } from "../pack/equip";
 import { copyOf, mergeEdits } from "./merge";
 
 const entry = (name: string, qty: number, more: Partial<InventoryEntry> = {}): InventoryEntry => ({
@@ -142,5 +143,32 @@ describe("the Pack", () => {
     mergeEdits(base, mine, onto, (text) => notes.push(text));
     expect(onto.inventory.map(({ attuned }) => attuned)).toEqual([true, true, false, true]);
     expect(notes).toEqual(["attunement is full (3) after the other screen's change - Orb is not attuned"]);
+  });
+
+  test("what was put on here is worn, and nothing else in its place", () => {
+    const suit = (name: string) => entry(name, 1, { item: { type: "Light Armor" } });
+    const sword = (name: string) => entry(name, 1, { item: { weapon_category: "simple" } });
+    const pack = [suit("Leather Armor"), suit("Padded Armor"), entry("Shield", 1), sword("Club"), sword("Mace")];
+    const base = character({ armor: "ud-monk", inventory: pack });
+    const wearing = (...names: string[]) => {
+      const c = structuredClone(base);
+      for (const e of c.inventory.filter(({ name }) => names.includes(name))) {
+        e.equipped = true;
+        applyArmorEquip(c, e);
+        applyWeaponEquip(c, e);
+      }
+      return c;
+    };
+    const onto = wearing("Padded Armor", "Shield", "Mace");
+    mergeEdits(base, wearing("Leather Armor", "Club"), onto);
+    const worn = ({ inventory }: CharacterRecord) => inventory.filter((e) => e.equipped).map(({ name }) => name);
+    expect(worn(onto)).toEqual(["Leather Armor", "Shield", "Club", "Mace"]);
+    expect(onto).toMatchObject({ armor: "leather", _armorBefore: "ud-monk", shield: true });
+    expect(onto.weapons.map(({ name }) => name)).toEqual(["Club", "Mace"]);
+
+    // Given away elsewhere, it is off.
+    const gone = character({ armor: "ud-monk", inventory: pack.slice(1) });
+    mergeEdits(base, wearing("Leather Armor"), gone);
+    expect([gone.armor, worn(gone)]).toEqual(["ud-monk", []]);
   });
 });

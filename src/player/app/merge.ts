@@ -7,8 +7,12 @@ import { isRecord } from "../../character/values";
 import { COIN_KINDS, CP_VALUE, payFrom } from "../../core/coins";
 import { clamp } from "../../core/geo";
 import { stacked, stackKey } from "../pack/stack";
+import { mergeWorn } from "../pack/worn";
 
 type Fields = Record<string, unknown>;
+
+/** What the Pack and the sheet tell together. */
+const WORN: ReadonlySet<string> = new Set(["inventory", "armor", "_armorBefore", "shield", "weapons"]);
 
 /** A deep copy of stored data. The views of the class list become plain values in it. */
 export function copyOf<Value>(value: Value): Value {
@@ -61,12 +65,14 @@ export function mergeEdits(
 ): (keyof CharacterRecord)[] {
   const [from, to, onto] = [base, mine, fresh] as unknown as [Fields, Fields, Fields];
   const edited = changed(from, to).filter((key) => !BOOKKEEPING.has(key));
+  const theirs = { ...fresh };
   for (const key of edited) {
     const rule = RULES.get(key);
     if (key === "inventory") mergePack(base, mine, fresh, note);
     else if (rule) onto[key] = rule(from[key], to[key], onto[key]);
     else take(onto, to, key);
   }
+  if (edited.some((key) => WORN.has(key))) mergeWorn(base, mine, theirs, fresh);
   return edited as (keyof CharacterRecord)[];
 }
 
@@ -205,6 +211,7 @@ function mergePack(
       if (entry) merged.set(entry, null);
     } else if (is) {
       const next = { ...(byMember(entry ? was : {}, is, entry) as InventoryEntry), qty };
+      next.item = { ...is.item, ...next.item }; // one may know less of it than the other
       // One charge spent here and one spent there are two.
       const used = entry && countOf(entry.chargesUsed) + countOf(is.chargesUsed) - countOf(was.chargesUsed);
       if (used && used > 0) next.chargesUsed = used;

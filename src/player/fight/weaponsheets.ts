@@ -159,7 +159,11 @@ function liveWords(s: Sheet, row: WeaponRow): (HTMLElement | string)[] {
     `${n.abil.toUpperCase()} ${fmtMod(n.abilMod)}${proficient}`,
     ...n.styles.map(({ text }) => text),
   ].filter((fact) => typeof fact === "string");
-  return facts.flatMap((fact, i) => [i ? "  ·  " : "", el("span", fact.length > 30 ? null : "whole", fact)]);
+  const last = facts.length - 1;
+  return facts.flatMap((fact, i) => [
+    el("span", fact.length > 30 ? null : "whole", i < last ? `${fact}  ·` : fact),
+    i < last ? "  " : "",
+  ]);
 }
 
 /** Opens a row's editor; `isNew` only changes its title. */

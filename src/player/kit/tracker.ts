@@ -11,7 +11,7 @@ import { type Repaint, soon, undisturbed } from "../../core/repaint";
 import { feel } from "../../feel/feel";
 import { play } from "../../feel/tray";
 import { readKey, writeKey } from "../app/device";
-import { sheet, toast } from "../app/sheets";
+import { closeSheet, sheet, toast } from "../app/sheets";
 import { openStatblock } from "../play/statblock";
 import { roll } from "../rolls/rolls";
 import { openAddCharacters, openAddMonster, openAddOther } from "./add";
@@ -93,7 +93,7 @@ let isSetupOpen = false; // adding and rolling while a fight runs
 let openRow: string | null = null; // whose controls a tap opened; those of whose turn it is always are
 let fresh: ReadonlySet<string> = new Set(); // joined since the last painting
 let shownTurn: string | null = null; // whose turn the last painting showed
-let typesFor: string | null = null; // whose amount is to be typed next
+let typesFor: string | null = null; // whose row was just opened, to type an amount there
 let paint: Repaint = () => {};
 
 /** How long "End encounter" waits for its second tap, ms. */
@@ -147,12 +147,13 @@ function buildEncounter(pane: HTMLElement): void {
     fresh = new Set();
     shownTurn = enc.turn;
   };
+  const showTurn = () => list.querySelector("[aria-current]")?.scrollIntoView({ block: "nearest" });
   draw();
   paint = soon(
     () => {
       const isMoved = shownTurn !== enc.turn;
       undisturbed(made, draw);
-      if (isMoved) list.querySelector("[aria-current]")?.scrollIntoView({ block: "nearest" });
+      if (isMoved) showTurn();
       if (typesFor) list.querySelector<HTMLElement>(".fighter-life > .wanted")?.focus();
       typesFor = null;
     },
@@ -163,6 +164,7 @@ function buildEncounter(pane: HTMLElement): void {
     paint();
   });
   pane.append(made);
+  showTurn(); // a fight that goes on
 }
 
 function turnLine(current: KitEntry | undefined, order: readonly KitEntry[]): (Node | string)[] {
@@ -270,6 +272,7 @@ function entryRow(e: KitEntry, isCurrent: boolean, isFresh: boolean): HTMLElemen
   top.addEventListener("click", ({ target }) => {
     if (target instanceof Element && target.closest("button, input")) return;
     openRow = openRow === e.id ? null : e.id;
+    if (openRow && !isCurrent) typesFor = openRow;
     paint();
   });
 
@@ -312,6 +315,7 @@ function lifeLine(e: KitEntry, isOpen: boolean): HTMLElement {
   const life = el("span", maxHp ? "fighter-hp" : "fighter-hp none");
   if (maxHp) {
     life.classList.toggle("low", hp <= maxHp / 4);
+    life.classList.toggle("out", !hp);
     life.style.setProperty("--hp", `${clamp(hp / maxHp, 0, 1)}`);
     life.append(el("b", null, hp), ` / ${maxHp} HP`);
   } else life.append("HP not tracked");
@@ -321,45 +325,50 @@ function lifeLine(e: KitEntry, isOpen: boolean): HTMLElement {
       "Edit",
       () => {
         openRow = e.id;
-        typesFor = e.id; // damage is then typed at once
+        typesFor = e.id;
         paint();
       },
       "fighter-edit",
     );
     edit.ariaLabel = `Change hit points or conditions for ${name}`;
-    made.append(edit);
+    made.append(condButton(e, "fighter-cond"), edit);
   } else if (maxHp) {
     const amount = numberField(`Damage or healing for ${name}`, null, null, { max: 999, placeholder: "0" });
     amount.classList.toggle("wanted", typesFor === e.id);
-    amount.addEventListener("keydown", ({ key }) => {
-      if (key === "Enter") changeHp(e, -1, amount);
+    const hurt = () => {
+      if (changeHp(e, -1, amount)) damage.focus(); // which puts a phone's keyboard away, off the next turn's button
+    };
+    const damage = button("Damage", hurt, "danger");
+    const heal = button("Heal", () => {
+      if (changeHp(e, 1, amount)) heal.focus();
     });
-    made.append(
-      amount,
-      button("Damage", () => changeHp(e, -1, amount), "danger"),
-      button("Heal", () => changeHp(e, 1, amount)),
-    );
+    amount.addEventListener("keydown", ({ key }) => {
+      if (key === "Enter") hurt();
+    });
+    made.append(amount, damage, heal);
   }
   return made;
 }
 
-function changeHp(e: KitEntry, sign: 1 | -1, field: HTMLInputElement): void {
+/** Damage or healing by what the field says. Answers whether it changed anything. */
+function changeHp(e: KitEntry, sign: 1 | -1, field: HTMLInputElement): boolean {
   const amount = int(field.value, 0);
   if (amount <= 0) {
     toast("type an amount first");
     field.focus();
-    return;
+    return false;
   }
   const hp = clamp(e.hp + sign * amount, 0, e.maxHp);
   if (hp === e.hp) {
     toast(sign > 0 ? `${e.name} is at full HP` : `${e.name} is already at 0`);
-    return;
+    return false;
   }
   e.hp = hp;
   field.value = ""; // for the next blow
   feel(sign > 0 ? "heal" : "damage");
   if (!hp) toast(e.kind === "monster" ? `${e.name} is down` : `${e.name} drops to 0 HP`);
   commit();
+  return true;
 }
 
 // ---------------------------------------------------------------- conditions
@@ -372,11 +381,13 @@ function condLine(e: KitEntry, isOpen: boolean): HTMLElement {
     chip.ariaLabel = `${id} - what it does`;
     made.append(chip);
   }
-  if (isOpen) {
-    const more = button(e.conds.length ? "Conditions" : "+ Condition", () => openConditions(e.id), "small");
-    more.ariaLabel = `Conditions on ${e.name}`;
-    made.append(more);
-  }
+  if (isOpen) made.append(condButton(e, "small"));
+  return made;
+}
+
+function condButton({ id, name, conds }: KitEntry, looks: string): HTMLElement {
+  const made = button(conds.length ? "Conditions" : "+ Condition", () => openConditions(id), looks);
+  made.ariaLabel = `Conditions on ${name}`;
   return made;
 }
 
@@ -402,6 +413,8 @@ function openConditions(id: string): void {
       line.append(flip, el("span", "hint", text));
       list.append(line);
     }
-    body.append(list);
+    const foot = el("div", "foot"); // at the thumb
+    foot.append(button("Done", closeSheet));
+    body.append(list, foot);
   });
 }

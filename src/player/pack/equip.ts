@@ -116,11 +116,18 @@ export function applyWeaponEquip(c: CharacterRecord, e: InventoryEntry): string 
   return "";
 }
 
-/** Takes off what the sheet no longer wears, after its armour or shield was changed there. Answers those entries, to undo it. */
+/**
+ * Takes off what the sheet does not wear, and a second suit or shield: after its armour was changed there, and in records
+ * that do not agree with themselves. Answers those entries, to undo it.
+ */
 export function syncArmorToSheet(c: CharacterRecord): InventoryEntry[] {
+  const worn = new Set<string>();
   const off = c.inventory.filter((e) => {
     const id = e.equipped ? armorIdOf(e) : null;
-    return id === "shield" ? !c.shield : id !== null && id !== c.armor;
+    if (!id) return false;
+    const isOff = worn.has(id) || (id === "shield" ? !c.shield : id !== c.armor);
+    if (!isOff) worn.add(id);
+    return isOff;
   });
   for (const e of off) e.equipped = false;
   return off;

@@ -8,7 +8,7 @@ import { asText } from "../../core/geo";
 import { containerOf } from "../../rules/load";
 import { entryKey, isContainer } from "../../rules/tables/carrying";
 import { snapshot } from "../../rules/tables/items";
-import { applyArmorEquip, applyWeaponEquip } from "./equip";
+import { applyArmorEquip, applyWeaponEquip, isPackWeapon } from "./equip";
 import { stacked, stackKey } from "./stack";
 
 /** Most entries that a Pack holds; more of what it has always fits. */
@@ -42,7 +42,13 @@ export function addEntry(c: CharacterRecord, seed: EntrySeed, qty: number, note?
 /** As `addEntry`, and never refused: for a copy of a sheet that has it already. */
 export function putEntry(c: CharacterRecord, seed: EntrySeed, qty: number, note = ""): InventoryEntry {
   const stack = seed.custom ? undefined : findStack(c, seed);
-  if (stack) return Object.assign(stack, stacked(stack, { qty, note, item: seed.item }));
+  if (stack) {
+    const wasWeapon = isPackWeapon(stack.item);
+    Object.assign(stack, stacked(stack, { qty, note, item: seed.item }));
+    // What was in hand by its name alone is known for a weapon now.
+    if (stack.equipped && !wasWeapon) applyWeaponEquip(c, stack);
+    return stack;
+  }
   const entry: InventoryEntry = {
     name: seed.name,
     qty: Math.min(QUANTITY_MAX, qty),

@@ -9,6 +9,7 @@ import { $, button, card, el, hint, tile } from "../../core/elements";
 import { check, textField } from "../../core/fields";
 import { fill, keepDrawn } from "../../core/repaint";
 import type { Sheet } from "../../rules/types";
+import { char } from "../app/app";
 import { edit } from "../app/edit";
 import { sheetTab } from "../play/sheettab";
 import { customSheet, openSearch } from "./additem";
@@ -16,7 +17,7 @@ import { coinCard } from "./coinsheet";
 import { canGive } from "./give";
 import { attunedCount, groupOf, type PackGroup } from "./inventory";
 import { placesOf } from "./places";
-import { type Around, entryOf, pounds, thingRow } from "./thing";
+import { type Around, entryOf, hasRow, pounds, thingRow } from "./thing";
 
 const tab = sheetTab({
   draw,
@@ -57,16 +58,9 @@ const keptAdd = keepDrawn<HTMLElement>();
 function draw(s: Sheet): HTMLElement[] {
   const c = s.char;
   askForPacks();
-  const places = placesOf(c.inventory);
-  const around: Around = { sheet: s, places, packs: `${packsRevision()} ${isKnown}` };
   if (filter.of !== c.id) Object.assign(filter, { of: c.id, text: "" }, folded.clear());
   if (c.inventory.length < FILTER_AT) filter.text = "";
-  const things = new Map<PackGroup, InventoryEntry[]>(GROUPS.map(([group]) => [group, []]));
-  for (const e of places.loose) things.get(groupOf(e))?.push(e);
-  const groups = GROUPS.flatMap(([group, title]) => {
-    const own = things.get(group) ?? [];
-    return own.length ? [groupCard(group, title, own, around)] : [];
-  });
+  const groups = drawGroups({ sheet: s, places: placesOf(c.inventory), packs: `${packsRevision()} ${isKnown}` });
   const empty = card(
     "Nothing carried yet",
     hint(
@@ -81,7 +75,6 @@ function draw(s: Sheet): HTMLElement[] {
     ...(groups.length ? groups : [empty]),
   ];
   if (find.value.trim() !== filter.text.trim()) find.value = filter.text;
-  applyFilter(groups, c.inventory.length);
   return made;
 }
 
@@ -156,15 +149,41 @@ const folded = new Set<PackGroup>(); // of the character whose filter is held
 const groupCards = new Map<PackGroup, { made: HTMLDetailsElement; count: HTMLElement }>();
 const blocks = new WeakMap<InventoryEntry, HTMLElement>();
 
-function groupCard(
-  group: PackGroup,
-  title: string,
-  things: readonly InventoryEntry[],
-  around: Around,
-): HTMLDetailsElement {
+/** So many rows of a group are new on the page in one go: a tall screen of them. */
+const AT_ONCE = 20;
+
+/** One go at drawing a group. */
+interface Go {
+  around: Around;
+  left: number; // rows that may still be made; below 0 when some had to wait
+}
+
+let latest: Around | null = null; // what was drawn last
+
+/** Draws the groups that have anything in them. Of hundreds of things the first are there at once, the others right behind. */
+function drawGroups(around: Around): HTMLDetailsElement[] {
+  latest = around;
+  const things = new Map<PackGroup, InventoryEntry[]>(GROUPS.map(([group]) => [group, []]));
+  for (const e of around.places.loose) things.get(groupOf(e))?.push(e);
+  let isWhole = true;
+  const groups = GROUPS.flatMap(([group, title]) => {
+    const own = things.get(group) ?? [];
+    if (!own.length) return [];
+    const go: Go = { around, left: AT_ONCE };
+    const made = groupCard(group, title, own, go);
+    isWhole &&= go.left >= 0;
+    return [made];
+  });
+  applyFilter(groups);
+  const goOn = () => latest === around && drawGroups(around);
+  if (!isWhole) requestAnimationFrame(() => setTimeout(goOn));
+  return groups;
+}
+
+function groupCard(group: PackGroup, title: string, things: readonly InventoryEntry[], go: Go): HTMLDetailsElement {
   const { made, count } = groupCards.get(group) ?? newGroup(group, title);
   count.textContent = `·  ${things.length}`;
-  fill(made, [made.firstElementChild as HTMLElement, ...things.flatMap((e) => branch(e, around, 0))]);
+  fill(made, [made.firstElementChild as HTMLElement, ...things.flatMap((e) => branch(e, go, 0))]);
   made.open = !folded.has(group);
   return made;
 }
@@ -191,14 +210,17 @@ function newGroup(group: PackGroup, title: string): { made: HTMLDetailsElement; 
 const STEPS_IN = 5;
 
 /** A thing with all that is in it below it. */
-function branch(e: InventoryEntry, around: Around, depth: number): HTMLElement[] {
-  const inside = around.places.inside(e).flatMap((one) => branch(one, around, depth + 1));
-  if (!inside.length) return [thingRow(e, around)];
-  if (depth >= STEPS_IN) return [thingRow(e, around), ...inside];
+function branch(e: InventoryEntry, go: Go, depth: number): HTMLElement[] {
+  if (!hasRow(e)) go.left -= 1;
+  if (go.left < 0 && !hasRow(e)) return [];
+  const made = thingRow(e, go.around);
+  const inside = go.around.places.inside(e).flatMap((one) => branch(one, go, depth + 1));
+  if (!inside.length) return [made];
+  if (depth >= STEPS_IN) return [made, ...inside];
   const block = blocks.get(e) ?? el("div", "inside");
   blocks.set(e, block);
   fill(block, inside);
-  return [thingRow(e, around), block];
+  return [made, block];
 }
 
 // ---------------------------------------------------------------- finding
@@ -211,9 +233,14 @@ const filter = { of: "", text: "" }; // of which character, and what is typed
 const found = hint("");
 found.setAttribute("role", "status");
 
-/** What is found is looked at above the on-screen keyboard. */
+const bottomOf = (one: Element | null | undefined): number => one?.getBoundingClientRect().bottom ?? 0;
+
+/** What is found is looked at with its buttons, above the on-screen keyboard and the tabs. */
 const toTop = () => {
-  if (document.documentElement.classList.contains("kb-open")) find.scrollIntoView({ block: "start" });
+  const edge = Math.min(bottomOf(find.parentElement), globalThis.visualViewport?.height ?? Number.POSITIVE_INFINITY);
+  const isHidden = () => find === document.activeElement && bottomOf(opened?.querySelector(".row")) > edge;
+  if (isHidden() || document.documentElement.classList.contains("kb-open")) find.scrollIntoView({ block: "start" });
+  if (isHidden()) opened?.scrollIntoView({ block: "start" });
 };
 
 const find = textField("Find in your pack", "", null, {
@@ -223,16 +250,23 @@ const find = textField("Find in your pack", "", null, {
   onfocus: () => setTimeout(toTop, 250), // once the keyboard has taken its place
   oninput: () => {
     filter.text = find.value;
-    const pane = find.parentElement;
-    if (pane)
-      applyFilter([...pane.querySelectorAll<HTMLDetailsElement>(".fold")], pane.querySelectorAll(".thing").length);
+    applyFilter([...groupCards.values()].flatMap(({ made }) => (made.isConnected ? [made] : [])));
+  },
+  onkeydown: ({ key, isComposing }: KeyboardEvent) => {
+    if (key === "Enter" && !isComposing && filter.text.trim()) goToFound();
   },
 });
 
-let opened: HTMLDetailsElement | null = null; // by the filter, as the only one left
+/** Goes on to what is done with the thing found, else to the first one; an on-screen keyboard makes room. */
+function goToFound(): void {
+  const rows = find.parentElement?.querySelectorAll<HTMLElement>(".thing:not([hidden]) > summary") ?? [];
+  (opened?.querySelector<HTMLElement>(".row > button:enabled") ?? rows[0])?.focus();
+}
+
+let opened: HTMLDetailsElement | null = null; // by the filter, as the one looked for
 
 /** Hides what was not asked for. Nothing is drawn again, so the keyboard stays up. */
-function applyFilter(groups: readonly HTMLDetailsElement[], total: number): void {
+function applyFilter(groups: readonly HTMLDetailsElement[]): void {
   const query = foldSearch(filter.text).trim();
   $("pane-inventory")?.classList.toggle("finding", query !== "");
   const matches: HTMLDetailsElement[] = [];
@@ -253,15 +287,27 @@ function applyFilter(groups: readonly HTMLDetailsElement[], total: number): void
   found.textContent = !query
     ? ""
     : matches.length
-      ? `${matches.length} of ${total} match`
+      ? `${matches.length} of ${char?.inventory.length} match`
       : `nothing in your pack matches "${filter.text.trim()}"`;
-  showOnly(query && matches.length === 1 ? matches[0]! : null);
+  showOnly(query ? meant(matches, query) : null);
 }
 
-/** What is found alone opens, and closes again with the search. */
+/** Among more than these a player looks for another letter, not for a row. */
+const FEW = 8;
+
+/** The row that is looked for: the only one found, or the only one of a few whose name begins so. */
+function meant(matches: readonly HTMLDetailsElement[], query: string): HTMLDetailsElement | null {
+  if (matches.length === 1) return matches[0]!;
+  const begun = matches.filter((row) => foldSearch(entryOf.get(row)?.name ?? "").startsWith(query));
+  return begun.length === 1 && matches.length <= FEW ? begun[0]! : null;
+}
+
+/** What was looked for opens, and closes again with the search. */
 function showOnly(row: HTMLDetailsElement | null): void {
   if (opened === row) return;
   if (opened) opened.open = false;
   opened = row && !row.open ? row : null;
-  if (opened) opened.open = true;
+  if (!opened) return;
+  opened.addEventListener("toggle", toTop, { once: true }); // once it is drawn
+  opened.open = true;
 }

@@ -45,6 +45,7 @@ interface Row {
   summary: HTMLElement;
   line: ReturnType<typeof keepDrawn<HTMLElement>>; // in the summary
   count?: ReturnType<typeof countRow>; // once it has been open
+  wear?: ReturnType<typeof wearRow>;
   parts: Map<string, ReturnType<typeof keepDrawn<HTMLElement[]>>>;
 }
 
@@ -67,6 +68,9 @@ function newRow(e: InventoryEntry, around: Around): Row {
   return made;
 }
 
+/** Whether an entry was drawn before, which makes its row cheap. */
+export const hasRow = (e: InventoryEntry): boolean => rows.has(e);
+
 /** The row of an entry, as it is now. */
 export function thingRow(e: InventoryEntry, around: Around): HTMLDetailsElement {
   const made = rows.get(e) ?? newRow(e, around);
@@ -81,7 +85,8 @@ function drawRow(e: InventoryEntry, made: Row): void {
   const { node, around, summary, line } = made;
   const held = around.places.inside(e).length;
   const facts = [e.name, e.item, e.qty, e.chargesUsed, e.equipped, e.attuned, held, around.packs];
-  fill(summary, [line(facts, () => lineOf(e, held))]);
+  const words = line(facts, () => lineOf(e, held));
+  if (summary.firstChild !== words) summary.replaceChildren(words);
   if (node.open) fill(node, [summary, ...bodyOf(e, made)]);
 }
 
@@ -117,6 +122,7 @@ function bodyOf(e: InventoryEntry, made: Row): HTMLElement[] {
   const { around, parts } = made;
   const { places, packs, sheet } = around;
   made.count ??= countRow(e);
+  made.wear ??= wearRow(e);
   const { item } = e;
   const part = (name: string, from: readonly unknown[], draw: () => HTMLElement[]) => {
     const kept = parts.get(name) ?? keepDrawn<HTMLElement[]>();
@@ -126,13 +132,10 @@ function bodyOf(e: InventoryEntry, made: Row): HTMLElement[] {
   const effect = itemEffectText(e);
   const boxes = places.boxesFor(e).map(entryKey).join("\n");
   const holds = isContainer(e) ? holdsWords(e, places.inside(e)) : "";
-  const slots = char ? attunedCount(char) : 0;
   return [
     ...part("origin", [item, packs], () => originHint(item)),
     ...made.count.show(sheet),
-    ...(groupOf(e) === "consumable"
-      ? part("use", [item], () => [useRow(e)])
-      : part("wear", [item, e.equipped, e.attuned, slots, attunementCap(char)], () => wearRow(e))),
+    ...(groupOf(e) === "consumable" ? part("use", [item], () => [useRow(e)]) : made.wear.show()),
     ...part("effect", [effect], () => (effect ? [hint(`On your sheet: ${effect}.`)] : [])),
     ...part("charges", [item, e.chargesUsed], () => (chargesMax(e) ? [chargesRow(e)] : [])),
     ...part("note", [e.note], () => [noteField(e)]),
@@ -182,12 +185,9 @@ function countRow(e: InventoryEntry): { show: (s: Sheet) => HTMLElement[] } {
   };
 }
 
-function wearRow(e: InventoryEntry): HTMLElement[] {
-  const cap = attunementCap(char);
-  const count = char ? attunedCount(char) : 0;
-  const warning = hint(
-    `A creature can be attuned to no more than ${cap} magic items at a time. Ending an attunement takes no time; attuning to a new item takes a short rest.`,
-  );
+/** Wearing and attuning. Its buttons stay too: one tap puts a thing on, the next takes it off. */
+function wearRow(e: InventoryEntry): { show: () => HTMLElement[] } {
+  const warning = hint("");
   warning.hidden = true;
   warning.setAttribute("role", "status");
 
@@ -198,8 +198,9 @@ function wearRow(e: InventoryEntry): HTMLElement[] {
       if (told) toast(told);
     });
   const attune = () => {
-    const held = char ? attunedCount(char) : 0;
+    const [held, cap] = [char ? attunedCount(char) : 0, attunementCap(char)];
     if (!e.attuned && held >= cap) {
+      warning.textContent = `A creature can be attuned to no more than ${cap} magic items at a time. Ending an attunement takes no time; attuning to a new item takes a short rest.`;
       warning.hidden = false;
       toast(`already attuned to ${cap} items — drop one first`);
       return;
@@ -209,15 +210,23 @@ function wearRow(e: InventoryEntry): HTMLElement[] {
       toast(entry.attuned ? `attuned to ${entry.name} (${held + 1}/${cap})` : `attunement dropped: ${entry.name}`);
     });
   };
-  const wear = button(e.equipped ? "Equipped" : "Equip", equip);
-  const bind = button(e.attuned ? "Attuned" : "Attune", attune);
-  wear.ariaPressed = `${e.equipped}`;
-  bind.ariaPressed = `${e.attuned}`;
-  if (!e.attuned && !e.custom && !needsAttunement(e.item)) {
-    bind.disabled = true;
-    bind.title = "this item does not require attunement";
-  }
-  return [row(wear, bind, hint(`${count}/${cap} attunement slots used`)), warning];
+  const [wear, bind, slots] = [button("", equip), button("", attune), hint("")];
+  const made = [row(wear, bind, slots), warning];
+  return {
+    show: () => {
+      const [held, cap] = [char ? attunedCount(char) : 0, attunementCap(char)];
+      const isBound = e.attuned || e.custom === true || needsAttunement(e.item);
+      wear.textContent = e.equipped ? "Equipped" : "Equip";
+      bind.textContent = e.attuned ? "Attuned" : "Attune";
+      wear.ariaPressed = `${e.equipped}`;
+      bind.ariaPressed = `${e.attuned}`;
+      bind.disabled = !isBound;
+      bind.title = isBound ? "" : "this item does not require attunement";
+      slots.textContent = `${held}/${cap} attunement slots used`;
+      warning.hidden ||= held < cap;
+      return made;
+    },
+  };
 }
 
 /** How long typing pauses before a note is kept, ms. */

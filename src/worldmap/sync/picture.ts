@@ -1,6 +1,17 @@
 // Showing the document's picture. The old one stays, with its fog, until the new one can be drawn.
-import type { MapMount } from "../mount";
-import { buildMips, dropPicture, fitView, rebuildFog, requestRender, setupFog } from "../view";
+import type { MapMount, Picture } from "../mount";
+import { inSlices, type Steps } from "../slices";
+import {
+  buildMips,
+  closePicture,
+  dropPicture,
+  fitView,
+  prepareNames,
+  readPicture,
+  rebuildFog,
+  requestRender,
+  setupFog,
+} from "../view";
 import { markDirty } from "./save";
 
 /** The words of a viewer's card while there is no map, and while the table cannot show it. */
@@ -35,63 +46,65 @@ export function showDocument(m: MapMount): void {
     dropPicture(m);
     showEmpty(m);
   }
+  void prepareNames(m);
   requestRender(m);
   m.ui.groups();
 }
 
-const addressOf = (path: string) => encodeURI(path).replace(/[?#]/g, encodeURIComponent);
-
 /** Shows the document's picture. One that cannot be decoded gives way to the map before it, or to the empty stage. */
 export function loadImage(m: MapMount, path: string): void {
   if (m.img && m.imgPath === path) {
-    m.loading = ""; // a picker that the DM has opened over it stays
+    m.loading = null; // a picker that the DM has opened over it stays
     rebuildFog(m);
     requestRender(m);
-    return;
-  }
-  if (m.loading === path) return;
-  m.loading = path;
-  const img = new Image();
-  const settle = (show: () => void) => () => {
-    if (m.loading !== path || m.destroyed) return;
-    m.loading = "";
-    if (m.state.image !== path) return;
-    show();
-    requestRender(m);
-  };
-  const fail = settle(() => giveWay(m, path));
-  try {
-    img.src = addressOf(path);
-  } catch {
-    fail(); // a name that no address can hold
-    return;
-  }
-  img.decode().then(
-    settle(() => showPicture(m, path, img)),
-    fail,
-  );
+  } else if (m.loading?.path !== path) void load(m, path);
 }
 
-function showPicture(m: MapMount, path: string, img: HTMLImageElement): void {
-  dropPicture(m);
-  Object.assign(m, { img, imgPath: path });
-  buildMips(m);
-  if (!setupFog(m)) {
-    giveWay(m, path);
+async function load(m: MapMount, path: string): Promise<void> {
+  const loading = { path };
+  m.loading = loading;
+  const isWanted = () => m.loading === loading && m.state.image === path && !m.destroyed;
+  const img = await readPicture(path).catch(() => null);
+  if (img && isWanted() && (await makeReady(m, loading, img))) {
+    closePicture(m.replaced?.img);
+    m.replaced = null;
+    hideEmpty(m);
+    if (m.state.w === img.w && m.state.h === img.h) return;
+    Object.assign(m.state, { w: img.w, h: img.h });
+    markDirty(m);
     return;
   }
-  m.replaced = null;
+  closePicture(img);
+  if (isWanted()) giveWay(m, path);
+  else if (m.loading === loading) m.loading = null;
+}
+
+/**
+ * Makes all that a picture needs, and shows it only then. Answers false where the device has no room for that, or once another
+ * picture is wanted.
+ */
+async function makeReady(m: MapMount, loading: { path: string }, img: Picture): Promise<boolean> {
+  dropPicture(m); // there may not be room for both
+  m.loading = loading;
+  const { reveals, groups } = m.state;
+  let hasFog = false;
+  const steps = function* (): Steps {
+    yield* buildMips(m, img);
+    hasFog = yield* setupFog(m, img);
+  };
+  const isDone = await inSlices(steps(), () => m.loading === loading && !m.destroyed);
+  if (!isDone || !hasFog || m.state.image !== loading.path) return false;
+  Object.assign(m, { img, imgPath: loading.path, loading: null });
+  if (m.state.reveals !== reveals || m.state.groups !== groups) rebuildFog(m);
   fitView(m);
-  hideEmpty(m);
-  const { naturalWidth: w, naturalHeight: h } = img;
-  if (m.state.w === w && m.state.h === h) return;
-  Object.assign(m.state, { w, h });
-  markDirty(m);
+  requestRender(m);
+  return true;
 }
 
 /** Puts the map back that a picture was to replace, or says that there is none. */
 function giveWay(m: MapMount, path: string): void {
   dropPicture(m);
+  requestRender(m);
   const { replaced } = m;
   if (replaced?.path !== path) {
     if (!m.state.w) m.state.image = null; // it never was a map
@@ -99,11 +112,8 @@ function giveWay(m: MapMount, path: string): void {
     return;
   }
   const { state, undo, selection, img, imgPath } = replaced;
-  Object.assign(m, { state, selection, undoStack: undo, replaced: null, img, imgPath });
-  if (img) {
-    buildMips(m);
-    if (!setupFog(m)) dropPicture(m);
-  }
+  Object.assign(m, { state, selection, undoStack: undo, replaced: null });
+  if (img) void makeReady(m, { path: imgPath }, img);
   m.ui.groups();
   markDirty(m); // the switch may have been saved
   showEmpty(m, `Could not load "${path}" — your current map was kept.`);

@@ -3,7 +3,8 @@
 import { clamp, rnd, TAU } from "../../core/geo";
 import { alpha, MASK_STENCIL, TRANSPARENT, WORLDMAP_FOG } from "../../core/palette";
 import { activeShapes, type MapPoint, type RevealShape } from "../document";
-import type { MapMount } from "../mount";
+import type { MapMount, Picture } from "../mount";
+import type { Steps } from "../slices";
 import { hasPicture } from "./place";
 
 const FOG_MAX = 2048;
@@ -70,17 +71,19 @@ export function makeFogTexture(w: number, h: number): HTMLCanvasElement | null {
   return ctx.canvas;
 }
 
-/** Makes the fog for a new picture; false where the device has no room for it, and the map cannot be shown. */
-export function setupFog(m: MapMount): boolean {
-  if (!m.img) return false;
-  const { naturalWidth: w, naturalHeight: h } = m.img;
+/**
+ * Makes the fog for a new picture, a step at a time. Answers false where the device has no room for it, and the map cannot be
+ * shown.
+ */
+export function* setupFog(m: MapMount, { w, h }: Picture): Steps<boolean> {
   m.fogScale = Math.min(1, FOG_MAX / w, CANVAS_SIDE / h, Math.sqrt(CANVAS_AREA / (w * h)));
   const side = (length: number) => Math.max(1, Math.round(length * m.fogScale));
   m.fogTex = makeFogTexture(side(w), side(h));
+  yield "pause";
   const [fog, scratch, scratch2] = [0, 1, 2].map(() => surface(side(w), side(h))?.canvas ?? null);
   if (!m.fogTex || !fog || !scratch || !scratch2) return false;
   Object.assign(m, { fog, scratch, scratch2 });
-  rebuildFog(m);
+  yield* composeFog(m, activeShapes(m.state));
   return true;
 }
 
@@ -168,7 +171,7 @@ function areaOf(run: readonly RevealShape[], { fog, fogScale }: MapMount): Area 
 }
 
 /** Keeps what is drawn to an area. Without it a browser blurs and composes all of the canvas for the smallest stroke. */
-function clipTo(ctx: CanvasRenderingContext2D, { x, y, w, h }: Area): void {
+export function clipTo(ctx: CanvasRenderingContext2D, { x, y, w, h }: Area): void {
   ctx.beginPath();
   ctx.rect(x, y, w, h);
   ctx.clip();
@@ -193,25 +196,34 @@ function copyArea(
 
 /** Composes the fog from the document's shapes and the stroke under way. Does nothing while there is none. */
 export function rebuildFog(m: MapMount): void {
-  const { fog, fogTex, scratch, scratch2, drag, fogScale } = m;
-  if (!fog || !fogTex || !scratch || !scratch2 || !hasPicture(m)) return;
+  if (!hasPicture(m)) return;
+  const shapes = activeShapes(m.state);
+  if (m.drag?.kind === "brush" && !m.hideMode) shapes.push(m.drag.shape);
+  const steps = composeFog(m, shapes);
+  while (!steps.next().done);
+}
+
+/** Cuts the shapes into unbroken fog, a step at a time. Until the last one the fog lacks some, and must not be shown. */
+function* composeFog(m: MapMount, shapes: readonly RevealShape[]): Steps {
+  const { fog, fogTex, scratch, scratch2, fogScale } = m;
+  if (!fog || !fogTex || !scratch || !scratch2) return;
   const ctx = contextOf(fog);
   const [stencil, patch] = [contextOf(scratch), contextOf(scratch2)];
   copyArea(ctx, fogTex, { x: 0, y: 0, w: fog.width, h: fog.height }, "copy");
-  const shapes = activeShapes(m.state);
-  if (drag?.kind === "brush" && !m.hideMode) shapes.push(drag.shape);
-
   for (const run of runsOf(shapes)) {
     const area = areaOf(run, m);
     const { x, y, w, h } = area;
     if (!w || !h) continue;
     stencil.clearRect(x, y, w, h);
-    stencil.save();
-    stencil.scale(fogScale, fogScale);
-    stencil.fillStyle = MASK_STENCIL;
-    stencil.strokeStyle = MASK_STENCIL;
-    for (const shape of run) paintShape(stencil, shape, shape.m ? EDGE / fogScale : 0);
-    stencil.restore();
+    for (const shape of run) {
+      stencil.save();
+      stencil.scale(fogScale, fogScale);
+      stencil.fillStyle = MASK_STENCIL;
+      stencil.strokeStyle = MASK_STENCIL;
+      paintShape(stencil, shape, shape.m ? EDGE / fogScale : 0);
+      stencil.restore();
+      yield undefined;
+    }
     if (run[0]?.m) {
       // Soft outward only: nothing within the area may shine through.
       copyArea(stencil, scratch, area, "source-over", SOFT);
@@ -219,6 +231,7 @@ export function rebuildFog(m: MapMount): void {
       copyArea(patch, scratch, area, "destination-in");
       copyArea(ctx, scratch2, area);
     } else copyArea(ctx, scratch, area, "destination-out", SOFT);
+    yield "pause";
   }
 }
 

@@ -18,7 +18,7 @@ const BRUSH_FRAC = { s: 0.012, m: 0.025, l: 0.05 }; // of the picture's width
 
 /** The brush's radius in pixels of the picture. */
 export function brushRadius(m: MapMount): number {
-  return Math.max(8, Math.round((m.img?.naturalWidth ?? 0) * BRUSH_FRAC[m.brushSize]));
+  return Math.max(8, Math.round((m.img?.w ?? 0) * BRUSH_FRAC[m.brushSize]));
 }
 
 /** Strokes something given in the picture's own pixels with lines as wide as the stage counts them. */

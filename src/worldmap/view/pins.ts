@@ -3,7 +3,8 @@ import { TAU } from "../../core/geo";
 import type { MapPin } from "../document";
 import { DOT_R, type PinLabel, placeLabels } from "../labels";
 import type { MapMount } from "../mount";
-import { WM_LABEL, WM_LABEL_FONT, WM_LABEL_HALO, WM_PIN_RING, WM_PIN_UNSEEN } from "./colours";
+import { WM_PIN_RING, WM_PIN_UNSEEN } from "./colours";
+import { drawNames, type NameSheets, namesFor, widthOf } from "./names";
 import { hasPicture, stageSize, toScr } from "./place";
 
 const RADIUS = 6;
@@ -22,36 +23,17 @@ export function visiblePins(m: MapMount): MapPin[] {
   return isDMView(m) ? pins : pins.filter(({ revealed }) => revealed);
 }
 
-const widths = new Map<string, number>();
-const WIDTHS_MAX = 4000;
-
-/** A text's width in the font of the names. Measuring takes longer than drawing. */
-function widthOf(ctx: CanvasRenderingContext2D, text: string): number {
-  const known = widths.get(text);
-  if (known !== undefined) return known;
-  if (widths.size >= WIDTHS_MAX) widths.clear();
-  const { width } = ctx.measureText(text);
-  widths.set(text, width);
-  return width;
-}
-
-/** Sees to it that the font is there; until then the names are measured and drawn in another. */
-export async function loadLabelFont(): Promise<void> {
-  await document.fonts?.load(WM_LABEL_FONT).catch(() => {}); // the other font stays
-  widths.clear();
-}
-
-function labelOf(ctx: CanvasRenderingContext2D, text: string, x: number, y: number): PinLabel {
+function labelOf(names: NameSheets, text: string, x: number, y: number): PinLabel {
   const shorten = (maxW: number) => {
     let cut = text;
-    while (widthOf(ctx, cut) > maxW && cut.length > 2) cut = `${cut.slice(0, -2)}…`;
-    return { text: cut, w: widthOf(ctx, cut) };
+    while (widthOf(names, cut) > maxW && cut.length > 2) cut = `${cut.slice(0, -2)}…`;
+    return { text: cut, w: widthOf(names, cut) };
   };
-  return { x, y, w: widthOf(ctx, text), text, shorten };
+  return { x, y, w: widthOf(names, text), text, shorten };
 }
 
 /** Draws the pins, and then their names over them. */
-export function drawPins(m: MapMount, ctx: CanvasRenderingContext2D): void {
+export function drawPins(m: MapMount, ctx: CanvasRenderingContext2D, ratio: number): void {
   const stage = stageSize(m);
   // A name whose pin lies beyond the stage would cling to its edge.
   const shown = visiblePins(m)
@@ -78,18 +60,12 @@ export function drawPins(m: MapMount, ctx: CanvasRenderingContext2D): void {
     ctx.setLineDash([]);
   }
 
-  const named = shown.filter(({ pin }) => pin.name);
-  ctx.font = WM_LABEL_FONT;
-  ctx.textBaseline = "middle";
-  ctx.lineJoin = "round";
-  ctx.lineWidth = 3;
-  ctx.strokeStyle = WM_LABEL_HALO;
-  ctx.fillStyle = WM_LABEL;
-  const labels = named.map(({ pin, x, y }) => labelOf(ctx, pin.name, x, y));
-  for (const [i, { text, x, y }] of placeLabels(labels, stage.w, stage.h).entries()) {
-    ctx.globalAlpha = named[i]?.pin.revealed ? 1 : UNSEEN_OPACITY;
-    ctx.strokeText(text, x, y);
-    ctx.fillText(text, x, y);
-  }
   ctx.globalAlpha = 1;
+
+  const named = shown.filter(({ pin }) => pin.name);
+  const names = named.length ? namesFor(m, ratio) : null;
+  if (!names) return;
+  const labels = named.map(({ pin, x, y }) => labelOf(names, pin.name, x, y));
+  const opacities = named.map(({ pin }) => (pin.revealed ? 1 : UNSEEN_OPACITY));
+  drawNames(ctx, names, placeLabels(labels, stage.w, stage.h), opacities);
 }

@@ -35,7 +35,7 @@ export function toScr({ view: { s, ox, oy } }: MapMount, x: number, y: number): 
 function fitScale(m: MapMount): number | null {
   const stage = stageSize(m);
   if (!m.img || !stage.w || !stage.h) return null;
-  return Math.min(stage.w / m.img.naturalWidth, stage.h / m.img.naturalHeight);
+  return Math.min(stage.w / m.img.w, stage.h / m.img.h);
 }
 
 /** Shows the whole picture. Without a stage of any size it waits for one. */
@@ -44,7 +44,7 @@ export function fitView(m: MapMount): void {
   m.fitted = fit !== null;
   if (fit === null || !m.img) return;
   const { w, h } = stageSize(m);
-  m.view = { s: fit, fit, ox: (w - m.img.naturalWidth * fit) / 2, oy: (h - m.img.naturalHeight * fit) / 2 };
+  m.view = { s: fit, fit, ox: (w - m.img.w * fit) / 2, oy: (h - m.img.h * fit) / 2 };
 }
 
 /** Takes note of a new stage size: the picture stays where it is, or is fitted if it was not. */
@@ -69,8 +69,8 @@ export function clampView(m: MapMount): void {
   view.s = clampScale(m, view.s);
   const hold = (at: number, side: number, room: number) =>
     clamp(at, Math.min(STRIP - side, room - side), Math.max(room - STRIP, 0));
-  view.ox = hold(view.ox, img.naturalWidth * view.s, stage.w);
-  view.oy = hold(view.oy, img.naturalHeight * view.s, stage.h);
+  view.ox = hold(view.ox, img.w * view.s, stage.w);
+  view.oy = hold(view.oy, img.h * view.s, stage.h);
 }
 
 /** Zooms so that a point of the picture comes to lie at a point of the stage. */

@@ -13,6 +13,7 @@ import {
   storeErrorText,
 } from "../../../character/store";
 import type { CharacterRecord } from "../../../character/types";
+import { randomDigits } from "../../../core/geo";
 
 /** What this device is called in sentences: "this device". */
 export const DEVICE_LABEL = "this device";
@@ -84,11 +85,18 @@ export async function uploadLocalCharacter(
   return replaceWith(local, id, side);
 }
 
-/** Puts a character that no device has yet on the table, under its own id or the next free one. */
+/**
+ * Puts a character that no device has yet on the table, under its own id or the next free one. Other players' ids are not
+ * listed: where there are any, its id gets an ending that none of them has.
+ */
 export async function placeAtTable(record: CharacterRecord): Promise<Uploaded> {
+  const rows = await HostedStore.listStrict();
+  if (!rows) return unlisted();
+  const wanted = rows.elsewhere ? `${record.id}_${randomDigits(4)}` : record.id;
+  const id = freeCharacterId(wanted, new Set(rows.map((row) => row.id)));
   const local: Local = { record, row: undefined };
-  const first = await uploadNew(local, record.id);
-  return !first.ok && first.code === "collision" ? uploadBeside(local, record.id) : first;
+  const sent = await send(local, id, "create");
+  return !sent.ok && sent.code === "collision" ? uploadBeside(local, id) : sent; // another phone was quicker
 }
 
 // ---------------------------------------------------------------- what the table has under an id

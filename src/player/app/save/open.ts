@@ -156,6 +156,7 @@ function openCopy(id: string, copies: readonly Copy[], isOffline: boolean): void
 
 function showOffline(life: SaveLifecycle): void {
   life.failed = isUnsaved(life);
+  life.refused = false; // while it was closed it could not be claimed
   show(life.record, "load");
   setOpenedOffline(true);
   if (life.failed) retryLater(life);

@@ -4,6 +4,7 @@ import { migrate, PROVISIONAL_RE } from "../../../character/record";
 import type { StoreResult } from "../../../character/store";
 import type { CharacterRecord } from "../../../character/types";
 import { isRecord } from "../../../character/values";
+import { syncArmorToSheet } from "../../pack/equip";
 import { fire, store } from "../app";
 import { hooks } from "../hooks";
 import { copyOf, isEdited, same } from "../merge";
@@ -34,6 +35,7 @@ export async function read(id: string): Promise<StoreResult<CharacterRecord>> {
     const found = await store.get(id);
     if (!found.ok) return found;
     const data = migrate({ ...found.data, id });
+    syncArmorToSheet(data); // an older version could leave two suits on
     const isOld = revisionOf(data) < (expected.get(id) ?? 0);
     if (isOld && reading < READINGS) continue;
     if (isOld) expected.delete(id); // the store itself has gone back
