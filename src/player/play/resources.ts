@@ -45,6 +45,6 @@ function squares(s: Sheet, r: SheetResource): Live {
   });
   drawn.made.setAttribute("role", "group");
   drawn.made.ariaLabel = name;
-  drawn.made.title = name;
+  for (const square of drawn.made.querySelectorAll("button")) square.title = name;
   return drawn;
 }

@@ -33,7 +33,8 @@ const OUT = "unconscious or dead - no actions";
 /** Lets a button be pressed, unless the open character is at 0 hit points. */
 function letAct(act: HTMLButtonElement): void {
   act.disabled = isOut();
-  act.title = act.disabled ? OUT : "";
+  const why = act.disabled ? OUT : "";
+  if (act.title !== why) act.title = why;
 }
 
 /** A button that nobody at 0 hit points can press. */
@@ -207,12 +208,20 @@ function showFirst(pane: HTMLElement): void {
   first.scrollIntoView({ block: "center" });
 }
 
+const folded = new WeakMap<Element, string>(); // what a card is found by; its name stays
+
+function nameIn(card: Element): string {
+  const name = folded.get(card) ?? fold(card.querySelector(".sp-name")?.textContent ?? "");
+  folded.set(card, name);
+  return name;
+}
+
 /** Shows the cards in `pane` whose names match the box and hides the others. Run it after every repaint. */
 export function applySpellFilter(pane: HTMLElement): void {
   const wanted = fold(query);
   let shown = 0;
   for (const card of pane.querySelectorAll<HTMLElement>(".spell")) {
-    const isShown = !wanted || fold(card.querySelector(".sp-name")?.textContent ?? "").includes(wanted);
+    const isShown = !wanted || nameIn(card).includes(wanted);
     if (card.hidden === isShown) card.hidden = !isShown;
     if (isShown) shown += 1;
   }
