@@ -40,6 +40,23 @@ export async function playAlone(open: Open, hero: string, options: PhoneOptions 
   return page;
 }
 
+/** Hands a file to one of the ways under the open list of characters, and goes back there. */
+async function bringFile(page: Page, way: string, { name, text }: { name: string; text: string }, news: string) {
+  const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
+  const more = page.locator("details", { has: page.getByText("More", { exact: true }) });
+  if ((await more.getAttribute("open")) === null) await more.locator("summary").click(); // it stands open under characters
+  await press(way);
+  const picking = page.waitForEvent("filechooser");
+  await press("Choose a file");
+  await (await picking).setFiles({ name, mimeType: "application/json", buffer: Buffer.from(text) });
+  await page.getByText(news).waitFor();
+  await press("Back");
+}
+
+/** Adds a content pack, in the open list of characters. */
+export const addPack = (page: Page, pack: object): Promise<void> =>
+  bringFile(page, "Content packs", { name: "pack.json", text: JSON.stringify(pack) }, "Added “");
+
 /** A phone that plays alone, with a character that came as a file, and so may have a content pack. */
 export async function openFromFile(
   open: Open,
@@ -48,19 +65,9 @@ export async function openFromFile(
   options: OpenOptions = {},
 ): Promise<Page> {
   const page = await open(APP, { device: "phone", ...options });
-  const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
-  const bring = async (way: string, { name, text }: { name: string; text: string }, news: string) => {
-    await page.getByText("More", { exact: true }).click();
-    await press(way);
-    const picking = page.waitForEvent("filechooser");
-    await press("Choose a file");
-    await (await picking).setFiles({ name, mimeType: "application/json", buffer: Buffer.from(text) });
-    await page.getByText(news).waitFor();
-    await press("Back");
-  };
-  if (pack) await bring("Content packs", { name: "pack.json", text: JSON.stringify(pack) }, "Added “");
-  await bring("Export or import a file", characterFile(hero), `Imported ${hero.name}`);
-  await press(`Open ${hero.name}`);
+  if (pack) await addPack(page, pack);
+  await bringFile(page, "Export or import a file", characterFile(hero), `Imported ${hero.name}`);
+  await page.getByRole("button", { name: `Open ${hero.name}`, exact: true }).click();
   return page;
 }
 

@@ -1,6 +1,10 @@
 import type { Page } from "@playwright/test";
+import type { CharacterRecord } from "../src/character/types";
 import { dice, expect, test } from "./page";
-import { APP, heroOf, openCharacter, playAlone, playAtTable } from "./phones";
+import type { SheetKit } from "./pages/sheet";
+import { APP, addPack, heroOf, openCharacter, PLAYER, playAlone, playAtTable } from "./phones";
+
+declare const kit: SheetKit;
 
 const pane = (page: Page) => page.locator("#pane-spells");
 const card = (page: Page, heading: string | RegExp) =>
@@ -62,6 +66,42 @@ test("slots are counted by tapping, and a spell is found by a few letters", asyn
   await expect(pane(page).getByRole("status").first()).toHaveText('No spell on this sheet matches "BOG".');
   await search.press("Escape");
   await expect(spell(page, "Shield")).toBeVisible();
+});
+
+test("what changes elsewhere shows on the open tab at once", async ({ open, table }) => {
+  const prepared = ["Bogus Ray", "Shield"];
+  const spells = { cantrips: ["Fire Bolt"], known: [], book: prepared, prepared, swaps: 0 };
+  const { page } = await playAtTable(open, table, heroOf("Ilse", [["Wizard", 4]], { base, spells }));
+  const slots = card(page, "Spell slots").locator(".fig");
+  await page.getByRole("tab", { name: "Spells" }).tap();
+  await spell(page, "Fire Bolt").locator("summary").tap();
+  await expect(spell(page, "Fire Bolt")).toContainText("1d10");
+  await expect(slots).toHaveText(["4/4", "3/3"]);
+
+  await expect(spell(page, "Bogus Ray")).toContainText("NO ENTRY");
+  await page.getByRole("button", { name: "Switch character" }).tap();
+  await page.getByRole("button", { name: "Open Ilse" }).waitFor(); // the list is complete
+  await addPack(page, { name: "Rays", spells: [{ name: "Bogus Ray", level: 3, school: "Evocation" }] });
+  await dialog(page).getByRole("button", { name: "Close" }).tap();
+  await expect(card(page, "3rd level").locator(".spell")).toContainText("HOMEBREW");
+
+  // Two windows that save at once are told so, and agree.
+  const other = await open(PLAYER, { context: page.context(), expects: [/^409 for POST/] });
+  await other.locator("#hdrHP").getByText(/\d/).waitFor();
+  const change = (changed: Partial<CharacterRecord>) =>
+    other.evaluate((changed) => {
+      Object.assign(globalThis.__jwp?.char ?? {}, changed);
+      kit.markDirty();
+    }, changed);
+  await change({ slots: [1, 3, 0, 0, 0, 0, 0, 0, 0] });
+  await expect(slots).toHaveText(["3/4", "0/3"]);
+  const { classes, hp } = (await openCharacter(page))!;
+  await change({ classes: [{ ...classes![0]!, level: 5 }], spells: { ...spells, prepared: ["Bogus Ray"] } });
+  await expect(slots).toHaveText(["3/4", "0/3", "2/2"]);
+  await expect(spell(page, "Fire Bolt")).toContainText("2d10");
+  await expect(spell(page, "Shield")).toHaveCount(0);
+  await change({ hp: { ...hp, cur: 0 } });
+  await expect(spell(page, "Fire Bolt").getByRole("button", { name: "Cast" })).toBeDisabled();
 });
 
 test("the ready-made wizard and cleric cast what they hold", async ({ open }) => {

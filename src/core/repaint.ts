@@ -95,6 +95,8 @@ function paintDue(): void {
   queueMicrotask(() => {
     isDue = false;
     const ready = [...asked].filter(([, place]) => !isInUse(place));
+    // Those that note the user's place first: the browser would lay the page out for them once more after any change.
+    ready.sort(([, a], [, b]) => Number(!a.host) - Number(!b.host));
     for (const [paint] of ready) asked.delete(paint);
     for (const [paint] of ready) {
       try {

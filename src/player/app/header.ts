@@ -30,18 +30,25 @@ function show(id: string, isShown: boolean): void {
   $(id)?.classList.toggle("hidden", !isShown);
 }
 
+let pictured: string | null = null; // the portrait on show; "" for the silhouette
+
 function paintWho(): void {
-  const picture = $("charPic") as HTMLImageElement | null;
   const portrait = typeof char?.portrait === "string" ? char.portrait : "";
+  if (portrait !== pictured) showPortrait(portrait);
+  setText("charNameText", char ? char.name || "New character" : "Kestrelon");
+}
+
+function showPortrait(portrait: string): void {
+  pictured = portrait;
+  const picture = $("charPic") as HTMLImageElement | null;
   if (picture) {
-    if (!portrait) picture.removeAttribute("src");
-    else if (picture.getAttribute("src") !== portrait) picture.src = portrait;
+    if (portrait) picture.src = portrait;
+    else picture.removeAttribute("src");
     picture.hidden = !portrait;
   }
   const silhouette = $("charSwitchIcon");
   if (silhouette) silhouette.hidden = portrait !== "";
   $("charSwitch")?.classList.toggle("has-pic", portrait !== "");
-  setText("charNameText", char ? char.name || "New character" : "Kestrelon");
 }
 
 // ---------------------------------------------------------------- figures

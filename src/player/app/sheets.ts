@@ -90,7 +90,7 @@ export function sheet(title: string | null, build: (body: HTMLElement) => void, 
   const { activeElement } = document;
   if (!stack.length) cameFrom ??= activeElement === document.body ? null : activeElement;
   stack.push({ title, build, onClose });
-  armBack();
+  followBack();
   drawTop();
 }
 
@@ -118,13 +118,9 @@ function leave(closed: readonly Sheet[]): void {
       console.error("[player] closing a sheet failed", failure);
     }
   }
-  if (stack.length) {
-    armBack();
-    if (shown !== stack.at(-1)) drawTop();
-  } else {
-    disarmBack();
-    hide();
-  }
+  followBack();
+  if (!stack.length) hide();
+  else if (shown !== stack.at(-1)) drawTop();
 }
 
 function drawTop(): void {
@@ -261,6 +257,19 @@ export function confirmSheet(o: ConfirmQuestion, onYes: () => void, onNo?: () =>
 const MARK = "jwSheet";
 
 let isArmed = false;
+let following: ReturnType<typeof setTimeout> | undefined;
+
+/** Brings the history in line once the tap has been answered: the page stands still while the browser writes it. */
+function followBack(): void {
+  clearTimeout(following);
+  following = setTimeout(writeEntry);
+}
+
+function writeEntry(): void {
+  clearTimeout(following);
+  if (stack.length) armBack();
+  else disarmBack();
+}
 
 const entryMark = (): unknown => (history.state as Record<string, unknown> | null)?.[MARK];
 
@@ -284,7 +293,9 @@ function disarmBack(): void {
 addEventListener("popstate", () => {
   if (!isArmed) return;
   isArmed = false;
-  if (stack.length) sheetBack();
+  if (!stack.length) return;
+  sheetBack();
+  writeEntry(); // the next Back may follow at once
 });
 
 // ---------------------------------------------------------------- Back in the native shell

@@ -5,7 +5,7 @@ import { packsRevision, whenPacksKnown } from "../../catalogue/packs";
 import { attunementCap } from "../../character/charmodel";
 import type { CharacterRecord, InventoryEntry } from "../../character/types";
 import { COIN_KINDS } from "../../core/coins";
-import { button, card, el, hint, tile } from "../../core/elements";
+import { $, button, card, el, hint, tile } from "../../core/elements";
 import { check, textField } from "../../core/fields";
 import { fill, keepDrawn } from "../../core/repaint";
 import type { Sheet } from "../../rules/types";
@@ -270,6 +270,7 @@ let opened: HTMLDetailsElement | null = null; // by the filter, as the one looke
 /** Hides what was not asked for. Nothing is drawn again, so the keyboard stays up. */
 function applyFilter(groups: readonly HTMLDetailsElement[]): void {
   const query = foldSearch(filter.text).trim();
+  $("pane-inventory")?.classList.toggle("finding", query !== "");
   const matches: HTMLDetailsElement[] = [];
   for (const group of groups) {
     let isShown = false;

@@ -1,5 +1,5 @@
 // The bar that offers to take a removal back. It stands outside the tab, whose repaints do not reach it.
-import { button, el } from "../../core/elements";
+import { $, button, el } from "../../core/elements";
 
 let bar: HTMLElement | null = null;
 let text: HTMLElement | null = null;
@@ -11,7 +11,7 @@ export function showUndoBar(label: string, onUndo: () => void): void {
     text = el("span");
     bar.setAttribute("role", "status");
     bar.append(text, button("Undo", onUndo, "small"));
-    document.body.append(bar);
+    $("toast")?.before(bar); // which keeps clear of it
   }
   bar.hidden = false;
   text.textContent = label;

@@ -6,7 +6,7 @@ import { totalLevel } from "../../character/charmodel";
 import { downOf } from "../../combat/down";
 import { button, card, el, hint, tile } from "../../core/elements";
 import { loadLate } from "../../core/late";
-import { fill, keepCard, keepDrawn } from "../../core/repaint";
+import { keepCard, keepDrawn } from "../../core/repaint";
 import { speedNote } from "../../rules/load";
 import type { BuildStep, Sheet } from "../../rules/types";
 import { char, onBoard } from "../app/app";
@@ -24,6 +24,7 @@ import type { ModeChoice } from "../rolls/rolls";
 import { inspirationRow } from "./defense";
 import { modText } from "./frame";
 import { applyDeathSave } from "./hp";
+import type { Live } from "./pips";
 import { fightOn } from "./rests/rest";
 import { sheetTab } from "./sheettab";
 import { syncSpellOwners } from "./spellsummary";
@@ -127,14 +128,12 @@ function tableCard(s: Sheet): HTMLElement {
   return made;
 }
 
-const keptPlace = keepDrawn<HTMLElement>();
-const keptInspiration = keepDrawn<HTMLElement>();
+const keptInspiration = keepDrawn<Live>();
 
-/** In a place of its own: a new element would have the browser look at the style of everything that follows in the card. */
 function inspiration(s: Sheet): HTMLElement {
-  const place = keptPlace([], () => el("div"));
-  fill(place, [keptInspiration([s, s.char.inspiration], () => inspirationRow(s))]);
-  return place;
+  const { made, show } = keptInspiration([s], () => inspirationRow(s));
+  show();
+  return made;
 }
 
 function figures(s: Sheet): HTMLElement {

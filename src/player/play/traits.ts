@@ -9,6 +9,7 @@ import { attacksCard } from "../fight/weapons";
 import { notesCard } from "../story/notes";
 import { type ChannelDivinity, channelDivinityOf } from "./featuredice";
 import { featureNode } from "./featurenode";
+import type { Live } from "./pips";
 import { resourceRow } from "./resources";
 import { leftOf } from "./resources/uses";
 import { sheetTab } from "./sheettab";
@@ -27,7 +28,7 @@ export const { init, refresh, invalidate } = sheetTab({
 
 const keptTop = keepDrawn<HTMLElement[]>();
 const resources = keepCard("Resources");
-const keptRows = keepDrawn<HTMLElement[]>();
+const keptRows = keepDrawn<Live[]>();
 const keptWildShape = keepDrawn<HTMLElement[]>();
 const keptChannel = keepDrawn<HTMLElement>();
 const keptFeatures = keepDrawn<HTMLElement[]>();
@@ -42,11 +43,12 @@ function draw(s: Sheet): HTMLElement[] {
   const uses = channel.show ? s.resources.find(({ name }) => name === "Channel Divinity") : undefined;
   const { res, slots, pactSlots } = s.char;
   const spent = JSON.stringify([res, slots, pactSlots]);
-  const rows = keptRows([s, spent], () => s.resources.filter((r) => r !== uses).map((r) => resourceRow(s, r)));
+  const rows = keptRows([s], () => s.resources.filter((r) => r !== uses).map((r) => resourceRow(s, r)));
+  for (const { show } of rows) show();
   return [
     ...top,
     attacksCard(s, refresh),
-    ...(rows.length ? [resources(...rows)] : []),
+    ...(rows.length ? [resources(...rows.map(({ made }) => made))] : []),
     ...keptWildShape([s], () => [wildShapeCard(s)].filter((one) => one !== null)),
     ...(channel.show ? [keptChannel([s, spent], () => channelCard(s, channel, uses))] : []),
     ...keptFeatures([s], () => [...featureCards(s, channel), ...optionalCard(s)]),
@@ -70,7 +72,7 @@ function channelCard(s: Sheet, { base, options }: ChannelDivinity, uses: SheetRe
   const title = uses ? `Channel Divinity · ${leftOf(s.char, uses)}/${uses.max}` : "Channel Divinity";
   return card(
     title,
-    ...(uses ? [resourceRow(s, uses)] : []),
+    ...(uses ? [resourceRow(s, uses).made] : []),
     ...base.map((f) => featureNode(f, s)),
     hint(
       options.length

@@ -4,10 +4,11 @@ import { packMark } from "../../catalogue/packs";
 import type { Edition, SpellRow } from "../../catalogue/rows";
 import { isDead } from "../../character/record";
 import { button, el, h, hint } from "../../core/elements";
+import { fill, keepDrawn } from "../../core/repaint";
 import { char } from "../app/app";
 import { markChip, modText, prose } from "../play/frame";
 import { openCast } from "./cast";
-import { spellRolls } from "./dice";
+import { castLevelOf, spellRolls } from "./dice";
 import type { SpellSheet } from "./slots";
 import { isSummonSpell, openSummon } from "./summons";
 
@@ -29,41 +30,63 @@ export const isOut = (): boolean => !!char && (char.hp?.cur === 0 || isDead(char
 
 const OUT = "unconscious or dead - no actions";
 
+/** Lets a button be pressed, unless the open character is at 0 hit points. */
+function letAct(act: HTMLButtonElement): void {
+  act.disabled = isOut();
+  const why = act.disabled ? OUT : "";
+  if (act.title !== why) act.title = why;
+}
+
 /** A button that nobody at 0 hit points can press. */
 export function actButton(words: string, onTap: () => void, cls: string): HTMLButtonElement {
   const act = button(words, onTap, cls);
-  act.disabled = isOut();
-  if (act.disabled) act.title = OUT;
+  letAct(act);
   return act;
 }
 
-/**
- * A closed card. A name without a row keeps its card, so that a removed pack costs nobody a spell. `sheet` has the numbers
- * of whatever gives the spell; without `onRemove` the card cannot be removed.
- */
-export function spellNode(
-  spell: SpellRow | null,
-  name: string,
-  sheet: SpellSheet,
-  onRemove: (() => void) | null,
-): HTMLElement {
+/** A spell's card, which may stay on the page for as long as the spell does. */
+export interface SpellCard {
+  node: HTMLElement;
+  /** Hands it the numbers of whatever gives the spell, and what takes it off its list: null where it cannot be removed. */
+  give: (sheet: SpellSheet, onRemove: (() => void) | null) => void;
+  show: () => void; // brings it up to date when it is open; to be called at each repaint
+}
+
+/** A closed card. A name without a row keeps its card, so that a removed pack costs nobody a spell. */
+export function spellNode(spell: SpellRow | null, name: string): SpellCard {
   const head = el("span");
   head.append(el("span", "sp-name", name), ...(spell ? headOf(spell) : [el("span", "badge warn", "NO ENTRY"), " "]));
   head.append(el("span", "src", spell ? [spell.school, spell.casting_time].filter(Boolean).join(" · ") : "name kept"));
   const summary = el("summary");
   summary.append(head);
-  const card = el("details", "entry spell");
-  card.append(summary);
+  const node = el("details", "entry spell");
+  node.append(summary);
 
+  let given: { sheet: SpellSheet; onRemove: (() => void) | null } | null = null;
+  const remove = button("remove", () => given?.onRemove?.(), "small danger");
   // A sheet holds dozens of spells, of which few are opened.
+  let body: Body | null = null;
   const write = () => {
-    if (card.childElementCount > 1) return;
-    const remove = onRemove ? [button("remove", onRemove, "small danger")] : [];
-    card.append(...(spell ? inside(spell, name, sheet, remove) : missing(name, remove)));
+    if (!given) return;
+    if (!body) {
+      body = spell ? inside(spell, name) : missing(name);
+      node.append(...body.nodes);
+    }
+    body.show(given.sheet, given.onRemove ? [remove] : []);
   };
+  summary.addEventListener("pointerdown", write); // by the time that the finger lifts it is there
   summary.addEventListener("click", write);
-  card.addEventListener("toggle", write);
-  return card;
+  const show = () => {
+    if (node.open) write();
+  };
+  node.addEventListener("toggle", show);
+  return {
+    node,
+    show,
+    give: (sheet, onRemove) => {
+      given = { sheet, onRemove };
+    },
+  };
 }
 
 function headOf(spell: SpellRow): (Node | string)[] {
@@ -76,37 +99,63 @@ function headOf(spell: SpellRow): (Node | string)[] {
   return badges.flatMap((badge) => [badge, " "]);
 }
 
-function inside(spell: SpellRow, name: string, sheet: SpellSheet, remove: readonly HTMLElement[]): HTMLElement[] {
-  const { duration, components, materials, cast, edition = "classic" } = spell;
-  const { casting } = sheet;
-  const takes = `${components || "—"}${materials ? ` (${materials})` : ""}`;
-  const stats = `Range ${spellRangeText(spell) || "—"} · Duration ${duration || "—"} · Components ${takes}`;
-
-  const can = el("div", "can");
-  const badge = (text: string, aria = "") => {
-    const one = el("span", "badge", text);
-    if (aria) one.ariaLabel = aria;
-    can.append(one);
-  };
-  if (cast?.attack && casting) badge(`atk ${modText(casting.atk)}`);
-  if (cast?.save && casting) badge(`${cast.save} save DC ${casting.dc}`);
-  const { rolls, notes } = spellRolls(spell, name, sheet);
-  for (const { expr, kind, aria } of rolls) badge(kind === "heal" ? `${expr} healing` : expr, aria);
-  for (const note of notes) badge(note);
-  if (casting) can.append(actButton("Cast", () => openCast(spell, name, sheet), "small primary"));
-  const ed = edition ?? "classic";
-  if (isSummonSpell(name, ed)) can.append(actButton("⚑ Summon", () => openSummon(name, ed), "small"));
-  can.append(...remove);
-
-  const mark = packMark(spell);
-  return [hint(stats), ...(mark ? [hint(mark.note)] : []), can, prose(spell.description ?? "")];
+/** What stands in an open card. The rules text is written once; what can be done, and the numbers, follow the character. */
+interface Body {
+  nodes: readonly HTMLElement[];
+  show: (sheet: SpellSheet, remove: readonly HTMLElement[]) => void;
 }
 
-function missing(name: string, remove: readonly HTMLElement[]): HTMLElement[] {
+function inside(spell: SpellRow, name: string): Body {
+  const { duration, components, materials, edition } = spell;
+  const takes = `${components || "—"}${materials ? ` (${materials})` : ""}`;
+  const stats = `Range ${spellRangeText(spell) || "—"} · Duration ${duration || "—"} · Components ${takes}`;
+  const mark = packMark(spell);
   const can = el("div", "can");
-  can.append(...remove);
+  const nodes = [hint(stats), ...(mark ? [hint(mark.note)] : []), can, prose(spell.description ?? "")];
+
+  let of: SpellSheet | null = null;
+  const cast = button("Cast", () => of && openCast(spell, name, of), "small primary");
+  const ed = edition ?? "classic";
+  const summons = isSummonSpell(name, ed) ? [button("⚑ Summon", () => openSummon(name, ed), "small")] : [];
+  const badges = keepDrawn<HTMLElement[]>();
+  const show: Body["show"] = (sheet, remove) => {
+    of = sheet;
+    for (const act of [cast, ...summons]) letAct(act);
+    const said = badges([sheet, castLevelOf(name)], () => badgesOf(spell, name, sheet));
+    fill(can, [...said, ...(sheet.casting ? [cast] : []), ...summons, ...remove]);
+  };
+  return { nodes, show };
+}
+
+/** What the spell does in this character's hands: its attack or save, its dice, and what is to be known of them. */
+function badgesOf(spell: SpellRow, name: string, sheet: SpellSheet): HTMLElement[] {
+  const { casting } = sheet;
+  const { attack, save } = spell.cast ?? {};
+  const { rolls, notes } = spellRolls(spell, name, sheet);
+  const dice = rolls.map(({ expr, kind, aria }) => {
+    const badge = el("span", "badge", kind === "heal" ? `${expr} healing` : expr);
+    if (aria) badge.ariaLabel = aria;
+    return badge;
+  });
+  const badge = (text: string) => el("span", "badge", text);
+  return [
+    ...(attack && casting ? [badge(`atk ${modText(casting.atk)}`)] : []),
+    ...(save && casting ? [badge(`${save} save DC ${casting.dc}`)] : []),
+    ...dice,
+    ...notes.map(badge),
+  ];
+}
+
+function missing(name: string): Body {
+  const can = el("div", "can");
   const why = `Nothing called “${name}” is in the bundled spell list or in any content pack on this device. The name is kept, so it survives a dataset rebuild — and if it came from a content pack you removed, importing that pack again brings its text back.`;
-  return [...(remove.length ? [can] : []), prose(why)];
+  return {
+    nodes: [can, prose(why)],
+    show: (_, remove) => {
+      fill(can, remove);
+      can.hidden = !remove.length;
+    },
+  };
 }
 
 // ---------------------------------------------------------------- finding one on the sheet
@@ -159,12 +208,20 @@ function showFirst(pane: HTMLElement): void {
   first.scrollIntoView({ block: "center" });
 }
 
+const folded = new WeakMap<Element, string>(); // what a card is found by; its name stays
+
+function nameIn(card: Element): string {
+  const name = folded.get(card) ?? fold(card.querySelector(".sp-name")?.textContent ?? "");
+  folded.set(card, name);
+  return name;
+}
+
 /** Shows the cards in `pane` whose names match the box and hides the others. Run it after every repaint. */
 export function applySpellFilter(pane: HTMLElement): void {
   const wanted = fold(query);
   let shown = 0;
   for (const card of pane.querySelectorAll<HTMLElement>(".spell")) {
-    const isShown = !wanted || fold(card.querySelector(".sp-name")?.textContent ?? "").includes(wanted);
+    const isShown = !wanted || nameIn(card).includes(wanted);
     if (card.hidden === isShown) card.hidden = !isShown;
     if (isShown) shown += 1;
   }

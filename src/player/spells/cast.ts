@@ -60,12 +60,17 @@ function freeWords({ from, max, left, back, ritual }: FreeCast, isClass: boolean
 export function openCast(spell: SpellRow, name: string, sheet: SpellSheet, ritualOnly = false): void {
   let done: Way | null = null; // the sheet is drawn again when another one above it closes
   openSheet(`Cast ${name}`, (body) => {
+    const resolve = (way: Way) => {
+      body.closest(".sheet")?.classList.add("cast");
+      body.replaceChildren(...resolution(spell, name, sheet, way));
+    };
     const use = (way: Way) => {
       if (!cast(spell, name, way, sheet)) return;
       done = way;
-      body.replaceChildren(...resolution(spell, name, sheet, way));
+      resolve(way);
     };
-    body.replaceChildren(...(done ? resolution(spell, name, sheet, done) : offer(spell, name, sheet, ritualOnly, use)));
+    if (done) resolve(done);
+    else body.replaceChildren(...offer(spell, name, sheet, ritualOnly, use));
   });
 }
 

@@ -18,10 +18,10 @@ import { grantUseWords, laterWords } from "../guide/words";
 import { modText } from "../play/frame";
 import { sheetTab } from "../play/sheettab";
 import { syncSpellOwners } from "../play/spellsummary";
-import { actButton, applySpellFilter, filterBox, index, isOut, spellNode } from "./cards";
+import { actButton, applySpellFilter, filterBox, index, type SpellCard, spellNode } from "./cards";
 import { openCast } from "./cast";
-import { castLevelOf } from "./dice";
-import { type ShownPool, type SpellNumbers, type SpellSheet, slotPools, spentOf } from "./slots";
+import { poolCard } from "./pools";
+import { type SpellNumbers, type SpellSheet, slotPools } from "./slots";
 
 const tab = sheetTab({ draw, nobody: "Pick a character first.", failed: "Spells unavailable" });
 
@@ -50,27 +50,46 @@ export function invalidate(): void {}
 
 // ---------------------------------------------------------------- the order of the cards
 
+const keptNumbers = keepDrawn<HTMLElement>();
 const keptFilter = keepDrawn<HTMLElement>();
+const keptPools = keepDrawn<ReturnType<typeof poolCard>[]>();
+const keptCards = keepDrawn<HTMLElement[]>();
+const keptColumns = keepDrawn<HTMLElement[]>();
 
+/** Whatever the rules read has changed when the sheet is another one. All else that the tab shows is brought up to date. */
 function draw(s: Sheet): HTMLElement[] {
   if (!spells || !host) return [hint("loading…")];
   const pane = host;
-  syncSpellOwners(s);
-  queueMicrotask(() => applySpellFilter(pane)); // once the cards stand, and before anybody sees them
   const { casting } = s;
-  if (!casting) return [...elsewhere(s), card("No spellcasting", hint(whyNot(s)))];
+  const cards = keptCards([s, spells], () => {
+    syncSpellOwners(s);
+    queueMicrotask(() => applySpellFilter(pane)); // once the cards stand, and before anybody sees them
+    return renewing(() =>
+      casting ? casterCards(s, casting) : [...elsewhere(s), card("No spellcasting", hint(whyNot(s)))],
+    );
+  });
+  for (const { show } of shownSpells.values()) show();
+  if (!casting) return cards;
+  const pools = keptPools([s], () => slotPools(s).map(poolCard));
+  for (const { show } of pools) show();
+  return [
+    keptNumbers([s], () => numbersCard(casting)),
+    keptFilter([pane], () => filterBox(pane)),
+    ...keptColumns([pools, cards], () => inColumns([...pools.map(({ made }) => made), ...cards])),
+  ];
+}
+
+function casterCards(s: Sheet, casting: SheetCasting): HTMLElement[] {
   const { lists, held } = casting.multiclass
     ? { lists: s.castingClasses.flatMap((one) => classCards(s, one)), held: [] }
     : onlyClassCards(s, casting);
-  const cards = [
-    ...slotPools(s).map(poolCard),
+  return [
     ...lists,
     ...casting.grantOptions.filter(({ chosen }) => chosen === null).map(unchosenCard),
     ...grantedCards(s, casting),
     ...held,
     ...elsewhere(s),
   ];
-  return [numbersCard(casting), keptFilter([pane], () => filterBox(pane)), ...inColumns(cards)];
 }
 
 const columns = [0, 1, 2].map(() => el("div", "col"));
@@ -115,44 +134,6 @@ function numbersCard({ dc, atk, abil, abilMod, schools, className }: SheetCastin
   return made;
 }
 
-// ---------------------------------------------------------------- slots
-
-function poolCard(pool: ShownPool): HTMLElement {
-  const { label, slots, note } = pool;
-  const rows = slots.flatMap((max, i) => (max > 0 ? [slotRow(pool, i + 1, max)] : []));
-  const how = "Tap a filled pip to spend it, a spent one to take it back. Rest buttons live on the Sheet tab.";
-  return card(label, ...rows, ...(note ? [hint(note)] : []), hint(how));
-}
-
-function slotRow(pool: ShownPool, level: number, max: number): HTMLElement {
-  const { kind } = pool;
-  const word = SPELL_ORD[level] ?? `${level}th`;
-  const spent = spentOf(pool, level);
-  const pips = el("div", "pips");
-  for (let i = 0; i < max; i++) {
-    const isSpent = i < spent;
-    const pip = button("", () => tapSlot(pool, level, i), isSpent ? "pip spent" : "pip");
-    pip.ariaLabel = `${kind === "pact" ? "pact " : ""}${word}-level slot ${i + 1} of ${max}, ${isSpent ? "spent" : "available"}`;
-    pips.append(pip);
-  }
-  const left = max - spent;
-  return h("div", { class: "slot" }, [
-    el("span", null, word),
-    pips,
-    el("b", left ? "fig" : "fig none", `${left}/${max}`),
-  ]);
-}
-
-/** Spends the slots up to this one, or takes it back with those after it. The next tap may come before the repaint. */
-function tapSlot(pool: ShownPool, level: number, i: number): void {
-  const { store } = pool;
-  edit((c) => {
-    const counts = Array.isArray(c[store]) ? c[store] : Array<number>(9).fill(0);
-    counts[level - 1] = i < spentOf(pool, level) ? i : i + 1;
-    c[store] = counts;
-  });
-}
-
 // ---------------------------------------------------------------- spells as cards
 
 const sheets = new WeakMap<Sheet, Map<string, SpellSheet>>();
@@ -168,8 +149,18 @@ function sheetOf(s: Sheet, of: string, numbers: () => SpellNumbers): SpellSheet 
 
 const ofClass = (s: Sheet, owner: CastingClass) => sheetOf(s, `class ${owner.key}`, () => owner);
 
-let keptOf = ""; // whose cards are kept
-const keptCards = new Map<string, ReturnType<typeof keepDrawn<HTMLElement>>>();
+/** What stays on the page while the tab is drawn anew, by its place. Moving it would have the browser lay it all out again. */
+let shownSpells = new Map<string, SpellCard & { spell: SpellRow | null; words: string }>();
+let sections = new Map<string, HTMLElement>();
+let before = { shownSpells, sections };
+
+/** Draws the cards anew out of those from before; what is not used again is let go. */
+function renewing<Drawn>(draw: () => Drawn): Drawn {
+  before = { shownSpells, sections };
+  shownSpells = new Map();
+  sections = new Map();
+  return draw();
+}
 
 /** Where a spell stands, and what can be done to it there. */
 interface Place {
@@ -179,24 +170,31 @@ interface Place {
   words?: string; // how a grant lets it be cast
 }
 
-function spellCard(name: string, sheet: SpellSheet, { at, mark, remove, words }: Place): HTMLElement {
-  if (keptOf !== sheet.char.id) keptCards.clear();
-  keptOf = sheet.char.id ?? "";
+function spellCard(name: string, sheet: SpellSheet, { at, mark, remove, words = "" }: Place): HTMLElement {
   const spell = spellLookup(index(spells ?? []), name.toLowerCase());
   const id = `${at}\n${name}`;
-  const kept = keptCards.get(id) ?? keepDrawn<HTMLElement>();
-  keptCards.set(id, kept);
-  return kept([spell, sheet, castLevelOf(name), isOut()], () => {
-    const made = spellNode(spell, name, sheet, remove ?? null);
-    if (mark) made.classList.add(mark);
-    if (words) made.querySelector(".src")?.before(el("span", "badge", words), " ");
-    return made;
-  });
+  const old = before.shownSpells.get(id);
+  const made = old?.spell === spell && old.words === words ? old : { ...spellNode(spell, name), spell, words };
+  shownSpells.set(id, made);
+  const { node } = made;
+  made.give(sheet, remove ?? null);
+  if (made === old) return node;
+  if (mark) node.classList.add(mark);
+  if (words) node.querySelector(".src")?.before(el("span", "badge", words), " ");
+  return node;
 }
 
-/** A card under its heading, with how many there are of how many. */
-function countedCard(title: string, have: number, max: number, ...content: (Node | string)[]): HTMLElement {
-  const made = card(title, ...content);
+/** A card with spells under its heading; `at` tells it from the others. */
+function spellsCard(at: string, title: string, ...content: (HTMLElement | string)[]): HTMLElement {
+  const made = before.sections.get(at) ?? card(null);
+  sections.set(at, made);
+  fill(made, [el("h3", null, title), ...content]);
+  return made;
+}
+
+/** The same, with how many there are of how many. */
+function countedCard(at: string, title: string, have: number, max: number, ...content: HTMLElement[]): HTMLElement {
+  const made = spellsCard(at, title, ...content);
   made.querySelector("h3")?.append(" ", el("span", "num", `${have} / ${max}`));
   return made;
 }
@@ -250,6 +248,7 @@ function cantripsCard(s: Sheet, entry: SpellList): HTMLElement {
   const over = names.length - entry.need;
   const note = "Cantrips cost no slot and their damage scales at levels 5, 11 and 17.";
   return countedCard(
+    "cantrips",
     "Cantrips",
     names.length,
     entry.need,
@@ -274,6 +273,7 @@ function bookCard(s: Sheet, casting: SheetCasting, entry: SpellList): HTMLElemen
   });
   const note = `Up to ${levelWord(casting.pickMaxLevel ?? casting.maxLevel)} level — the highest level your classes may learn.`;
   return countedCard(
+    "book",
     "Spellbook",
     names.length,
     entry.need,
@@ -294,6 +294,7 @@ function heldCards(s: Sheet, casting: SheetCasting, entry: SpellList): HTMLEleme
     ? `Prepared count${from} = ${max}. ${prepChangeWords(className, s.char.edition ?? "classic")}`
     : "Spells known are semi-permanent — you may swap ONE for another each time you gain a level (the level-up flow offers it).";
   const top = countedCard(
+    entry.list,
     entry.title,
     names.length,
     max,
@@ -316,7 +317,8 @@ function heldCards(s: Sheet, casting: SheetCasting, entry: SpellList): HTMLEleme
   return [
     top,
     ...each.map(([level, held]) =>
-      card(
+      spellsCard(
+        `level ${level}`,
         `${levelWord(level)} level`,
         ...held.map((name) =>
           spellCard(name, s, { at: entry.list, mark: "listed", remove: () => removeFrom(s, entry, name) }),
@@ -390,6 +392,7 @@ function classCard(s: Sheet, owner: CastingClass, entry: SpellList): HTMLElement
   const title = `${name} ${level} · ${word}`;
   const after = entry.list === "book" ? () => unprepare(s, owner) : undefined;
   return countedCard(
+    `${owner.key} ${entry.list}`,
     title,
     names.length,
     entry.need,
@@ -433,7 +436,8 @@ function grantedCards(s: Sheet, { granted, expanded, prepares }: SheetCasting): 
       return spellCard(name, owner ? ofClass(s, owner) : s, { at: "granted", mark: "granted" });
     });
     made.push(
-      card(
+      spellsCard(
+        "granted",
         `Always prepared — ${grantSourceNames(granted, s.char.subclass).join(", ")}`,
         hint(`Granted automatically and NOT counted against your ${limit}.`),
         ...cards,
@@ -464,7 +468,8 @@ function elsewhere(s: Sheet): HTMLElement[] {
     const numbers = `spell DC ${feat.dc}, spell attack ${modText(feat.atk)}`;
     const slots = s.casting ? ", or use a slot." : ".";
     made.push(
-      card(
+      spellsCard(
+        "feat",
         `${feat.feat} (${feat.list})`,
         hint(
           `Cast with ${feat.abil.toUpperCase()}: ${numbers}. The 1st-level spell has one free cast per long rest${slots}`,
@@ -484,7 +489,8 @@ function grantCard(s: Sheet, grant: GrantCasting, ritualCaster: boolean): HTMLEl
   const numbers = { ...grant, ritualCaster, feat: key, featLabel: title };
   const unset = abilUnset ? " (not chosen yet - choose it in Modify character)" : "";
   const cast = `Cast with ${abil.toUpperCase()}${unset}: spell DC ${dc}, spell attack ${modText(atk)}.`;
-  return card(
+  return spellsCard(
+    key,
     title,
     hint(cast),
     ...cantrips.map((name) =>

@@ -3,6 +3,7 @@
 import { PROVISIONAL_RE } from "../../../character/record";
 import type { CharacterRecord } from "../../../character/types";
 import { $ } from "../../../core/elements";
+import { soon } from "../../../core/repaint";
 import { char, playerMode, store } from "../app";
 import {
   type DeviceCopy,
@@ -188,7 +189,7 @@ export function settleCopies(life: SaveLifecycle): void {
 }
 
 /** The mark beside the open character's name that stands for a change not saved yet. */
-export function paintUnsaved(): void {
+export const paintUnsaved = soon(() => {
   const life = open();
   $("charName")?.classList.toggle("dirty", !!life && isUnsaved(life));
-}
+});

@@ -8,17 +8,20 @@ import { edit } from "../../app/edit";
 import { closeSheet, sheet, toast } from "../../app/sheets";
 import { hpBounds, takeHealing } from "../hp";
 import { currentHp } from "../hp/rules";
+import type { Live } from "../pips";
 import { leftOf, ownerOf, useResource } from "./uses";
 
 /** What it takes to end a poison or disease. */
 const CURE = 5;
 
 /** The button that opens a pool. */
-export function poolButton(s: Sheet, r: SheetResource, left: number): HTMLButtonElement {
+export function poolButton(s: Sheet, r: SheetResource): Live {
   const made = button("Spend…", () => openPool(s, r), "small");
-  made.disabled = left < 1;
-  made.title = left < 1 ? "the pool is empty until a long rest" : "spend from the pool";
-  return made;
+  const show = () => {
+    made.disabled = leftOf(s.char, r) < 1;
+    made.title = made.disabled ? "the pool is empty until a long rest" : "spend from the pool";
+  };
+  return { made, show };
 }
 
 function openPool(s: Sheet, r: SheetResource): void {
