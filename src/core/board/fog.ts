@@ -63,7 +63,15 @@ export function drawFog(
   if (layer.width !== width) layer.width = width;
   if (layer.height !== height) layer.height = height;
   const fogCtx = layer.getContext("2d");
-  if (!fogCtx) return; // a device out of drawing memory; the next paint tries again
+  if (!fogCtx || fogCtx.isContextLost?.()) {
+    // A device out of drawing memory, or back from sleep: it covers everything until the next paint.
+    ctx.save();
+    ctx.globalAlpha = opts?.alpha ?? 1;
+    ctx.fillStyle = opts?.color || "#000";
+    ctx.fillRect(0, 0, w, h);
+    ctx.restore();
+    return;
+  }
 
   fogCtx.setTransform(1, 0, 0, 1, 0, 0);
   fogCtx.fillStyle = opts?.color || "#000";
