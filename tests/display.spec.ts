@@ -341,9 +341,10 @@ test("a projector whose graphics fail shows nothing under the fog, and then the 
     } as unknown as BusMessage);
     __jw.bus.send({ t: "map:set", map: { base } } as unknown as BusMessage);
   });
-  /** How red the board is where it is open, and where the fog lies. */
+  /** How red the board is where it is open, and where the fog lies. While the graphics start anew there is no picture. */
   const look = async () => {
-    const picture = (await page.screenshot()).toString("base64");
+    const picture = (await page.screenshot().catch(() => null))?.toString("base64");
+    if (!picture) return [0, 0];
     return page.evaluate(async (data) => {
       const image = new Image();
       image.src = `data:image/png;base64,${data}`;
