@@ -8,7 +8,7 @@ export interface SearchTab {
   isLive: () => boolean; // the table answers
   repaint: () => void;
   openItem: (id: string) => void;
-  openRecap: (session: string) => void;
+  openRecap: (recap: { id?: string; session?: string }) => void; // by its id, else by its session
 }
 
 const LIMIT = 50;
@@ -31,6 +31,7 @@ export function forget(): void {
 /** Fills the section. */
 export function drawSearch(tab: SearchTab): HTMLElement[] {
   const field = h("input", {
+    id: "storyQuery",
     type: "search",
     placeholder: "Search what the DM shared",
     "aria-label": "Search the campaign",
@@ -44,6 +45,7 @@ export function drawSearch(tab: SearchTab): HTMLElement[] {
       onsubmit: (event) => {
         event.preventDefault();
         query = field.value.trim();
+        field.blur(); // so that the phone's keyboard makes room
         void run(tab);
       },
     },
@@ -55,7 +57,7 @@ export function drawSearch(tab: SearchTab): HTMLElement[] {
 
 function resultRow({ title, snippet, open }: SearchResult, { openItem, openRecap }: SearchTab): HTMLElement {
   const made = way(title ?? "", "", () => {
-    if (open?.kind === "note") openRecap(open.session ?? "");
+    if (open?.kind === "note") openRecap(open);
     else if (open?.id) openItem(open.id);
   });
   const pieces = (Array.isArray(snippet) ? snippet : []).filter(isRecord) as NonNullable<SearchResult["snippet"]>;
