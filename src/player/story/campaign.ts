@@ -4,12 +4,13 @@ import { isRecord } from "../../character/values";
 import type { Bus } from "../../core/bus/types";
 import { $, h, hint } from "../../core/elements";
 import { markChoice, oneOf } from "../../core/fields";
+import { giveUpAfter } from "../../core/patience";
 import { type Drawn, keepDrawn, painted, type Repaint } from "../../core/repaint";
 import { playerMode } from "../app/app";
 import { readKey, writeKey } from "../app/device";
 import { drawSearch, forget } from "./search";
 import { anchorOf, itemsOf, listsOf, SECTIONS, type SectionId, sectionOf } from "./sections";
-import type { SharedView } from "./shared";
+import { ANSWER_MS, type SharedView } from "./shared";
 
 /** The device's copy of the last view. */
 interface StoryCache {
@@ -89,7 +90,7 @@ async function load(): Promise<void> {
 
 async function readView(): Promise<SharedView | null> {
   try {
-    const answer = await fetch("/api/campaign/shared", { cache: "no-store" });
+    const answer = await fetch("/api/campaign/shared", { cache: "no-store", signal: giveUpAfter(ANSWER_MS) });
     const view: unknown = answer.ok ? await answer.json() : null;
     const isView = isRecord(view) && isRecord(view.campaign) && typeof view.campaign.id === "string";
     return isView ? (view as unknown as SharedView) : null;
@@ -168,6 +169,7 @@ const afterPaint = (then: () => void) => queueMicrotask(then);
 /** Opens what the player chose. For a search that has found nothing yet the keyboard comes along. */
 function choose(section: SectionId): void {
   show(section);
+  if (!isLive) void load(); // one lost answer leaves the tab offline, though the table may be there
   afterPaint(() => {
     if (!tab?.pane.querySelector(".ways")) $("storyQuery")?.focus({ preventScroll: true });
   });

@@ -5,6 +5,7 @@ import { record } from "../../core/board/read";
 import type { BusMessage, MessageOf } from "../../core/bus/types";
 import { button, type el, h } from "../../core/elements";
 import { handoutCard } from "../../core/handout";
+import { giveUpAfter } from "../../core/patience";
 import { buzz } from "../../feel/feel";
 import { char, playerMode } from "../app/app";
 import { type closeSheet, type sheet, toast } from "../app/sheets";
@@ -23,6 +24,7 @@ import {
   unreadCount,
   visibleIn,
 } from "./inboxlist";
+import { ANSWER_MS } from "./shared";
 
 /** What the inbox is mounted with. */
 export interface InboxOptions {
@@ -286,7 +288,7 @@ export async function seedInbox(force: boolean): Promise<void> {
   const before = changes;
   let answer: unknown;
   try {
-    const response = await fetch("/api/handouts/mine", { cache: "no-store" });
+    const response = await fetch("/api/handouts/mine", { cache: "no-store", signal: giveUpAfter(ANSWER_MS) });
     if (!response.ok) return;
     answer = await response.json();
   } catch {

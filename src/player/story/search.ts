@@ -1,7 +1,8 @@
 // Searching what the DM shares. The table server does the looking.
 import { isRecord } from "../../character/values";
 import { el, h, hint, way, ways } from "../../core/elements";
-import type { SearchAnswer, SearchRequest, SearchResult } from "./shared";
+import { giveUpAfter } from "../../core/patience";
+import { ANSWER_MS, type SearchAnswer, type SearchRequest, type SearchResult } from "./shared";
 
 /** What the section needs of its tab. */
 export interface SearchTab {
@@ -14,6 +15,7 @@ export interface SearchTab {
 const LIMIT = 50;
 const RETRIES = 10;
 const RETRY = 1000; // ms
+const SLOW = 500; // ms until the player is told that it takes a while
 const OFFLINE = "Search needs a connection to the DM's table.";
 
 let query = "";
@@ -78,7 +80,9 @@ async function run(tab: SearchTab): Promise<void> {
   if (!query) return tell("");
   for (let retries = 0; mine === asked; retries++) {
     if (!tab.isLive()) return tell(OFFLINE);
+    const isSlow = setTimeout(tell, SLOW, "Searching...");
     const answer = await ask({ q: query, limit: LIMIT });
+    clearTimeout(isSlow);
     if (!answer) return tell(OFFLINE);
     if (answer.error !== undefined) return tell(answer.error || "Search failed.");
     if (!answer.building && !answer.updating) {
@@ -98,6 +102,7 @@ async function ask(body: SearchRequest): Promise<SearchAnswer | null> {
       method: "POST",
       headers: { "Content-Type": "application/json" },
       body: JSON.stringify(body),
+      signal: giveUpAfter(ANSWER_MS),
     });
     const answer: unknown = await response.json().catch(() => null);
     const said = isRecord(answer) ? (answer as SearchAnswer) : null;
