@@ -105,7 +105,7 @@ function withoutDrafts({ campaign, sessions, ...lists }: CampaignDoc): SharedVie
   const known = new Set([...quests, ...wiki, ...timeline, ...open(journal)].map(({ id }) => id));
   const linked = <Item extends { links?: string[] }>(list: readonly Item[]) =>
     list.map((item) => (item.links ? { ...item, links: item.links.filter((id) => known.has(id)) } : item));
-  const byName = new Intl.Collator().compare; // players look for a name
+  const byName = new Intl.Collator(undefined, { numeric: true }).compare; // players look for a name
   wiki.sort((a, b) => byName(a.name ?? "", b.name ?? ""));
   const told = open(recaps);
   const played = new Set([...told, ...timeline].map(({ session }) => session));

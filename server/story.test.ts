@@ -141,6 +141,8 @@ test("players read the campaign without its drafts, and find what they may read"
         links: ["w2", "q1"],
       },
       { id: "w2", name: "The Traitor", text: "Smugglers pay her.", draft: true },
+      { id: "w3", name: "Zoë Aldermann", text: "Keeps the inn." },
+      { id: "w4", name: "Élise", text: "Zoe’s sister." },
     ],
     quests: [
       { id: "q1", title: "Find the harbour", state: "done", steps: [{ text: "Ask the smugglers", done: true }] },
@@ -156,7 +158,8 @@ test("players read the campaign without its drafts, and find what they may read"
   expect(await mira.hear()).toEqual([{ t: "cc:shared", campaign: "isles" }]);
   const shared = await mira.ask("/api/campaign/shared");
   expect(shared).toMatchObject({ campaign: { id: "isles" }, rev: saved.rev, sessions: [{ id: "s1" }] });
-  expect(shared.wiki).toEqual([
+  expect((shared.wiki as Said[]).map(({ name }) => name)).toEqual(["Élise", "Old Harbour", "Zoë Aldermann"]);
+  expect((shared.wiki as Said[]).filter(({ id }) => id === "w1")).toEqual([
     { id: "w1", kind: "wiki", name: "Old Harbour", type: "place", text: expect.any(String), links: ["q1"] },
   ]);
   expect((await mira.ask("/api/campaign")).status).toBe(403);
@@ -174,10 +177,11 @@ test("players read the campaign without its drafts, and find what they may read"
       open: { id: "w1" },
     },
   ]);
+  for (const q of ["zoe", "ZOË"]) expect((await find(q)).map(({ title }) => title)).toEqual(["Zoë Aldermann", "Élise"]);
   expect([await find("traitor"), await find(" "), await find("(.*)+")]).toEqual([[], [], []]);
 
   // A change that only the DM sees is no news.
-  await dm.ask("/api/campaign", { ...texts, wiki: texts.wiki.slice(0, 1), _baseRev: saved.rev });
+  await dm.ask("/api/campaign", { ...texts, wiki: texts.wiki.filter(({ draft }) => !draft), _baseRev: saved.rev });
   expect(await mira.hear()).toEqual([]);
 });
 

@@ -1,4 +1,5 @@
 import type { Page } from "@playwright/test";
+import { openCockpit } from "./cockpit";
 import { expect, test } from "./page";
 import { APP, heroOf, openCharacter, playAtTable, sitAsDm } from "./phones";
 
@@ -58,6 +59,58 @@ test("what the DM shares is read, followed by its links, searched, and there whe
   expect(dm).toBeTruthy();
 });
 
+test("links and what was found lead to their text among many, and news leave the reader alone", async ({
+  open,
+  table,
+  request,
+}) => {
+  const { page } = await playAtTable(open, table, heroOf("Ana", [["Rogue", 1]]));
+  await sitAsDm(request, table);
+  const people = Array.from({ length: 40 }, (_, i) => ({ id: `p${i}`, name: `Person ${i}`, text: "Sells rope." }));
+  const doc = {
+    ...CAMPAIGN,
+    wiki: [...people, { id: "w1", name: "Zoë", text: "Keeps the inn.", links: ["q1"] }],
+    recaps: [{ id: "r1", title: "How it began", sections: [{ text: "You met at the inn." }] }],
+  };
+  const save = async (changed: object, _baseRev: string) => {
+    const answer = await request.post(`${table.url}/api/campaign`, { data: { ...doc, ...changed, _baseRev } });
+    return String((await answer.json()).rev);
+  };
+  const rev = await save({}, "0");
+  await page.getByRole("tab", { name: "Story" }).tap();
+  await press(page, "Search"); // the keyboard comes along
+  await page.keyboard.type("inn");
+  await page.keyboard.press("Enter");
+  await pane(page)
+    .getByRole("button", { name: /^How it began/ })
+    .tap();
+  await expect(pane(page).getByRole("heading", { name: "How it began" })).toBeInViewport();
+  await press(page, "Search");
+  await pane(page).getByRole("button", { name: /^Zoë/ }).tap();
+  const text = pane(page).getByText("Keeps the inn.");
+  await expect(text).toBeInViewport();
+
+  await save({ journal: [{ id: "j1", title: "House rules" }] }, rev);
+  await expect(pane(page).getByRole("group", { name: "Sections" })).toContainText("Journal");
+  await expect(text).toBeInViewport();
+  await press(page, "Bring back the tide ledger");
+  await expect(pane(page).getByRole("heading", { name: "Bring back the tide ledger" })).toBeInViewport();
+  await press(page, "Wiki");
+  await expect(text).toBeInViewport();
+});
+
+test("what the DM was writing is there after a reload", async ({ open, table }) => {
+  const { page, press, ready } = await openCockpit(open, table);
+  await press("Story");
+  await press("What players read");
+  await press("New text");
+  await page.getByLabel("Players read", { exact: true }).pressSequentially("Ask Oda about the bell.");
+  await page.reload();
+  await ready();
+  const texts = async () => JSON.stringify(await (await page.request.get("/api/campaign")).json());
+  await expect.poll(texts).toContain("Ask Oda about the bell.");
+});
+
 test("handouts come one at a time, wait in a list, and are taken back", async ({ open, table, request }) => {
   const { page, id } = await playAtTable(open, table, heroOf("Ana", [["Rogue", 1]]));
   const dm = await sitAsDm(request, table);
@@ -82,6 +135,31 @@ test("handouts come one at a time, wait in a list, and are taken back", async ({
   await dm.say({ t: "handout:revoke", id: "Yours" } as never);
   await expect(card(page)).toHaveCount(0);
   await expect(opener).toHaveAccessibleName("Handouts");
+});
+
+test("a handout that was read or taken back stays so, over a slow wire and in a second window", async ({
+  open,
+  table,
+  request,
+}) => {
+  const { page } = await playAtTable(open, table, heroOf("Ana", [["Rogue", 1]]));
+  const dm = await sitAsDm(request, table);
+  const show = (id: string) => dm.say({ t: "handout:show", id, title: id, text: "", to: "phones" } as never);
+  await page.waitForFunction(() => document.querySelector(".inbox"));
+  await show("Letter");
+  await expect(card(page)).toContainText("Letter");
+  table.intercept(({ path }) => (path === "/api/handouts/mine" ? { late: 2000 } : undefined));
+  const other = await open("/#jw-joined", { device: "phone", context: page.context() });
+  await other.waitForFunction(() => document.querySelector(".inbox")); // which has asked what it missed
+  await other.waitForTimeout(500);
+  await dm.say({ t: "handout:revoke", id: "Letter" } as never);
+  await show("Map");
+  await expect(card(other)).toContainText("Map");
+  await card(page).getByRole("button", { name: "Close" }).tap();
+  await expect(card(other)).toHaveCount(0);
+  await other.waitForTimeout(2000); // until the late answer is there
+  await other.getByRole("button", { name: "Handouts", exact: true }).tap();
+  await expect(other.locator(".note-row")).toHaveText([/^Map/]);
 });
 
 test("notes are saved as they are typed, and a lost message to the DM comes back", async ({ open, table }) => {

@@ -77,7 +77,9 @@ async function load(): Promise<void> {
     isLive = true;
     const { id, name = "" } = view.campaign;
     if (cache && cache.campaign.id !== id) forget(); // what was found in the other campaign
-    cache = { v: 1, campaign: { id, name }, rev: view.rev, received: new Date().toISOString(), view };
+    const isSame = cache && JSON.stringify(cache.view) === JSON.stringify(view); // then nothing is drawn again
+    const received = new Date().toISOString();
+    cache = { v: 1, campaign: { id, name }, rev: view.rev, received, view: isSame ? cache!.view : view };
     writeKey(CACHE_KEY, JSON.stringify(cache)); // a full device keeps it for the page
   }
   isLoading = false;
@@ -191,7 +193,8 @@ function goTo(section: SectionId, id: string): void {
 }
 
 const keptChips = keepDrawn<HTMLElement>(); // a small phone has no room for all six, and the player scrolled there
-const keptSection = keepDrawn<HTMLElement[]>(); // a long wiki is not drawn again because the link was lost
+/** The sections as they were left, with what was opened there, until the DM shares something else. */
+const keptSections = new Map(SECTIONS.map(({ id }) => [id, keepDrawn<HTMLElement[]>()]));
 
 function draw(): Drawn {
   const status = h("p", { class: "hint", role: "status", text: statusText() });
@@ -225,7 +228,7 @@ function draw(): Drawn {
   const content =
     section.id === "search"
       ? drawSearch({ isLive: () => isLive, repaint: paint, openItem: jump, openRecap })
-      : keptSection([view, section], () => section.draw(view, jump));
+      : keptSections.get(shown)!([view], () => section.draw(view, jump));
   return [status, chips, ...(content.length ? content : [hint("Nothing here yet.")])];
 }
 

@@ -81,6 +81,12 @@ test("what the table kept comes once, without pushing out a gift, and not again 
   expect(ids()).not.toContain("s39");
 });
 
+test("what was read and trimmed stays away when the table's clock runs before the phone's", () => {
+  for (let i = 0; i <= INBOX_MAX; i++) addHandout(store, "Ana", shown(`h${i}`), i * 60_000, "");
+  const onTable = [{ id: "h0", title: "h0", text: "", at: 5000 }];
+  expect(seedHandouts(store, "Ana", onTable, [], "")).toBe(0);
+});
+
 test("nothing throws without storage, a character or sound text", () => {
   expect([addHandout(null, "Ana", shown("a"), 1, ""), addGrant(store, null, "x", "", 1, "")]).toEqual([null, null]);
   kept.set("kestrelon_handouts_Ana", "{");

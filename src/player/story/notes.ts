@@ -120,7 +120,8 @@ function dmLine(): HTMLElement[] {
     if (!char?.id) return;
     field.value = "";
     sendNoteToDm(char.id, text, () => {
-      field.value ||= text; // unless the next one is being written
+      if (!field.value) field.value = text;
+      else if (text.length + field.value.length < NOTE_DM_MAX) field.setRangeText(`${text}\n`, 0, 0, "preserve"); // above the next one, which is being written
     });
   };
   const box = el("div", "apart");
