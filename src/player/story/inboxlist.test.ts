@@ -82,7 +82,10 @@ test("what the table kept comes once, without pushing out a gift, and not again 
 });
 
 test("what was read and trimmed stays away when the table's clock runs before the phone's", () => {
-  for (let i = 0; i <= INBOX_MAX; i++) addHandout(store, "Ana", shown(`h${i}`), i * 60_000, "");
+  for (let i = 0; i <= INBOX_MAX; i++) {
+    addHandout(store, "Ana", shown(`h${i}`), i * 60_000, "");
+    markRead(store, "Ana", `h${i}`);
+  }
   const onTable = [{ id: "h0", title: "h0", text: "", at: 5000 }];
   expect(seedHandouts(store, "Ana", onTable, [], "")).toBe(0);
 });
