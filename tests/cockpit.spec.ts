@@ -238,6 +238,8 @@ test("a second window takes over from one that is cut off, in the middle of a fi
   ]);
   await dm.press("Start the fight");
   await expect.poll(() => table.board.combat?.active).toBe(true);
+  const session = async () => (await (await dm.page.request.get("/api/session")).json()).data;
+  await expect.poll(async () => (await session()).cockpit?.lead).toBeTruthy(); // whom the other window has to ask
   await dm.page.context().setOffline(true);
 
   const page = await open(`/index.html?key=${table.dmKey}`);

@@ -2,6 +2,7 @@ import type { BrowserContext, Page } from "@playwright/test";
 import type { BoardState } from "../src/core/board/types";
 import type { BusMessage } from "../src/core/bus/types";
 import type { TableHandle } from "../src/table/main";
+import { findChromium } from "../tools/install.mjs";
 import { boardTraffic } from "./boardtraffic";
 import { film } from "./film";
 import { expect, type Open, type OpenOptions, test } from "./page";
@@ -311,6 +312,58 @@ test("begins a map's video anew without a dark frame", async ({ open, table }) =
   }, frames);
   expect(reds.length).toBeGreaterThan(20);
   expect(Math.min(...reds)).toBeGreaterThan(100);
+});
+
+test("a projector whose graphics fail shows nothing under the fog, and then the board again", async ({
+  open,
+  table,
+  playwright,
+}) => {
+  test.slow(); // a graphics processor that is all software
+  const args = ["--use-angle=swiftshader"];
+  const browser = await playwright.chromium.launch({ executablePath: findChromium() ?? undefined, args });
+  const context = await browser.newContext({
+    baseURL: `http://localhost:${table.port}`,
+    viewport: { width: 1280, height: 800 },
+  });
+  const page = await open(`/table.html?key=${table.dmKey}`, { context, expects: [/recording/] });
+  await page.evaluate(async () => {
+    const canvas = Object.assign(document.createElement("canvas"), { width: 1600, height: 1000 });
+    const ctx = canvas.getContext("2d")!;
+    ctx.fillStyle = "#f00";
+    ctx.fillRect(0, 0, 1600, 1000);
+    const body = await new Promise<Blob | null>((done) => canvas.toBlob(done));
+    const { asset } = await (await fetch("/api/upload?name=cave.png&kind=map", { method: "POST", body })).json();
+    const base = { path: asset.path, kind: "map-image", gx: 0, gy: 0, cellsAcross: 32 };
+    __jw.bus.send({
+      t: "fog:set",
+      fog: { on: true, ops: [{ m: "r", x: 0, y: 0, w: 4, h: 32 }] },
+    } as unknown as BusMessage);
+    __jw.bus.send({ t: "map:set", map: { base } } as unknown as BusMessage);
+  });
+  /** How red the board is where it is open, and where the fog lies. While the graphics start anew there is no picture. */
+  const look = async () => {
+    const picture = (await page.screenshot().catch(() => null))?.toString("base64");
+    if (!picture) return [0, 0];
+    return page.evaluate(async (data) => {
+      const image = new Image();
+      image.src = `data:image/png;base64,${data}`;
+      await image.decode();
+      const ctx = document.createElement("canvas").getContext("2d", { willReadFrequently: true })!;
+      return [30, 700].map((x) => {
+        ctx.drawImage(image, x, 300, 20, 20, 0, 0, 1, 1);
+        return ctx.getImageData(0, 0, 1, 1).data[0]!;
+      });
+    }, picture);
+  };
+  await expect.poll(async () => (await look())[0]).toBeGreaterThan(100);
+  await (await browser.newBrowserCDPSession()).send("Browser.crashGpuProcess");
+  const hidden: number[] = [];
+  for (let i = 0; i < 12; i++) hidden.push((await look())[1]!);
+  await expect.poll(async () => (await look())[0]).toBeGreaterThan(100);
+  hidden.push((await look())[1]!);
+  expect(Math.max(...hidden)).toBeLessThan(40);
+  await browser.close();
 });
 
 test("takes no more memory after an evening of play than after its first hour", async ({ open }) => {

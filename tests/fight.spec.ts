@@ -179,6 +179,8 @@ test("damage that was put off is counted, kept and taken", async ({ open, table,
   await hit(8); // its answer got lost
   await expect.poll(took).toEqual([0, 8, 8]);
   await expect(card).toContainText("5 slashing");
+  await page.reload(); // what the chip brought back is still to be taken
+  await expect(page.getByRole("button", { name: "Damage to take: 5 - open" })).toBeVisible();
 });
 
 test("a round against the DM's desk: a reaction, a hit, an attack, a move taken back, the end", async ({

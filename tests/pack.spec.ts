@@ -57,7 +57,13 @@ test("armour from the Pack is on the sheet at once, and an Unarmored Defense com
   const hero = heroOf("Ana", [["Monk", 1]], {
     armor: "ud-monk",
     base: { str: 10, dex: 14, con: 12, int: 10, wis: 14, cha: 10 },
-    inventory: [carried("Chain Mail"), carried("Leather Armor"), ...many(100)],
+    // Its sheet wears no armour, whatever an older version left marked in the Pack.
+    inventory: [
+      carried("Chain Mail", { equipped: true }),
+      carried("Leather Armor"),
+      carried("Studded Leather Armor"),
+      ...many(100),
+    ],
   });
   const { page } = await playAtTable(open, table, hero);
   await openTab(page, "Pack");
@@ -71,11 +77,11 @@ test("armour from the Pack is on the sheet at once, and an Unarmored Defense com
   // One among a hundred: a few letters open it, and the next tap wears it.
   await find.tap();
   await find.pressSequentially("cha");
-  await expect(page.getByText("1 of 102 match")).toBeVisible();
+  await expect(page.getByText("1 of 103 match")).toBeVisible();
   await tap(page, "Equip");
   await expect(armour).toHaveText("16");
   await expect(thing(page, "Chain Mail")).toContainText("EQUIPPED");
-  await find.fill("leath");
+  await find.fill("leath"); // of two, the one whose name begins so
   await tap(page, "Equip");
   await expect(armour).toHaveText("13");
   expect(await state()).toEqual(["leather", "Leather Armor"]);

@@ -17,13 +17,13 @@ export interface Site {
   table: TableServer; // which serves them
 }
 
-/** Builds and serves the pages for as long as the work takes. */
-export async function onSite(work: (site: Site) => Promise<void>): Promise<void> {
+/** Builds and serves the pages for as long as the work takes. `args` are the browser's own. */
+export async function onSite(work: (site: Site) => Promise<void>, args: string[] = []): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), "kestrelon-bench-"));
   const pages = join(folder, "site");
   await build({ logLevel: "error", build: { outDir: pages, emptyOutDir: true } });
   const table = await startServer({ port: 0, dataDir: join(folder, "table"), pages });
-  const browser = await chromium.launch({ executablePath: findChromium() ?? undefined });
+  const browser = await chromium.launch({ executablePath: findChromium() ?? undefined, args });
   try {
     await work({ browser, url: table.url, pages, table });
   } finally {

@@ -82,6 +82,7 @@ export function mountBoard(host: HTMLElement, w: Cockpit): BoardView {
   };
   new ResizeObserver(resize).observe(frame);
   addEventListener("jw:mini-image", ask);
+  canvas.addEventListener("contextrestored", ask); // it comes back empty from a sleep
   w.bus.on((msg, meta) => {
     if (!meta.catchup) stage.painter.flash(msg, w.desk.board);
     if (msg.t === "ping" && !meta.catchup) {

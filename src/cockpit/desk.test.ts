@@ -222,9 +222,6 @@ test("a hit is told until it is taken, a reaction has its time, and lost concent
   ack(0);
   await t.wait(30_000);
   expect(t.said("hit:note")).toEqual([]);
-  t.hear({ t: "hello", role: "player" }); // a phone that starts anew has forgotten what it put off
-  await t.wait(200);
-  expect(t.said("hit:note")).toMatchObject([{ id: note!.id, n: 5 }]);
   ack(5);
   const [ask] = t.said("roll:ask");
   expect(ask).toMatchObject({ kind: "concentration", charId: "Tam" });

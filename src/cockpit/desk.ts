@@ -210,8 +210,10 @@ export function createDesk(o: DeskOptions): Desk {
         if (hasBoard) return;
         bus.send({ t: "state:full", s: structuredClone(board) });
         hasBoard = false; // the table may have one after all, and says so
-        if (bus.joined()) stops.push(o.after(SURE_MS, sure));
-        else sure();
+        const later = () => void stops.push(o.after(SURE_MS, sure));
+        if (bus.joined()) later();
+        // Over a slow wire the bus does not know yet whether there is a table.
+        else void section.ready().then((isServed) => (isServed ? later() : sure()));
       }),
     );
     const tick = () => {

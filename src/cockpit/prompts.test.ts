@@ -79,20 +79,14 @@ test("rolls that nobody wants any more are withdrawn", () => {
   expect(rolledSeats(again)).toEqual([{ miniId: "pc:Mira", charId: "Mira", init: 9 }]);
 });
 
-test("the dead neither rest nor heal, and owe nothing that they put off", () => {
-  const hit = (more: Partial<Prompt>, kind: "hit" | "heal"): Prompt => ({
-    ...tell({ charId: "Tam", kind, n: 5 }, 1),
-    ...more,
-  });
-  const put = { waits: [], took: 0 };
+test("the dead neither rest nor heal", () => {
   const list = [
-    hit({}, "heal"),
-    hit({}, "hit"), // its phone answers
-    hit(put, "hit"),
+    tell({ charId: "Tam", kind: "heal", n: 5 }, 1),
+    tell({ charId: "Tam", kind: "hit", n: 5 }, 1), // its phone answers
     callRest("long", ["Tam"], 1),
     callRest("long", ["Tam", "Mira"], 1),
   ];
   const dead = scene();
   dead.heroes.get("Tam")!.ch.hp.deathSaves = { s: 0, f: 3 };
-  expect([stale(list, scene(), 10), stale(list, dead, 10)]).toEqual([[], [list[0], list[2], list[3]]]);
+  expect([stale(list, scene(), 10), stale(list, dead, 10)]).toEqual([[], [list[0], list[2]]]);
 });

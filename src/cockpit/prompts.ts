@@ -176,28 +176,24 @@ function unused(p: Prompt, { id, charId }: MessageOf<"react:ask">, now: number, 
 
 /**
  * A copy of what to send of a prompt now: its message, or its end; null when nothing is due. `sentAt` is 0 after a reload.
- * What waits goes out every 5 s for half a minute, and whenever a phone says `hello`; what was put off with "Not now" only
- * then, since a phone that starts anew has forgotten it.
+ * What waits goes out every 5 s for half a minute, and whenever a phone says `hello`.
  */
 export function due(p: Prompt, sentAt: number, now: number, hello: boolean): PromptMessage | PromptEnd | null {
   if (p.over) return p.over.by && (hello || !sentAt) ? structuredClone(p.over.by) : null;
   const isDue = hello || !sentAt || (now - sentAt >= REPEAT_MS && now - p.at <= REPEATS_FOR_MS);
-  if (!isDue || (p.took !== undefined && !hello)) return null;
+  if (!isDue || p.took !== undefined) return null;
   const msg = structuredClone(p.msg);
   if (msg.t !== "react:ask") return msg;
   const waitMs = p.at + REACT_MS - now;
   return waitMs > 0 ? { ...msg, waitMs } : null;
 }
 
-/** Whether a player has still to answer, or to take what was put off. */
-export const isOpen = (p: Prompt): boolean => !p.over && (p.waits.length > 0 || p.took === 0);
-
 /**
  * The prompts that are no longer wanted: by a sheet, by a newer one, since their time is up, or with a fight that has just
- * ended. The dead neither rest nor heal, and what they put off is no matter any more.
+ * ended. The dead neither rest nor heal.
  */
 export function stale(list: readonly Prompt[], scene: Scene, now: number, hasEnded = false): Prompt[] {
-  const open = list.filter(isOpen);
+  const open = list.filter((p) => !p.over && p.waits.length > 0);
   if (!open.length) return [];
   const rolls = open.flatMap(({ id, msg }) =>
     msg.t === "roll:ask" ? [{ id, charId: msg.charId, spec: { kind: msg.kind } }] : [],
@@ -214,10 +210,10 @@ export function stale(list: readonly Prompt[], scene: Scene, now: number, hasEnd
     later.some(
       (p) => msg.t === "roll:ask" && p.msg.t === msg.t && p.msg.kind === msg.kind && p.msg.charId === msg.charId,
     );
-  return open.filter(({ id, at, msg, waits, took }, i) => {
+  return open.filter(({ id, at, msg, waits }, i) => {
     if (msg.t === "react:ask") return now > at + REACT_MS + LATE_MS;
     if (msg.t === "rest:call") return waits.every(isDead);
-    if (msg.t === "hit:note") return isDead(msg.charId) && (msg.kind === "heal" || took === 0);
+    if (msg.t === "hit:note") return msg.kind === "heal" && isDead(msg.charId);
     if (msg.kind === "concentration") return tokenOf(msg.charId, scene)?.conc !== true;
     if (msg.kind !== "death" && msg.kind !== "initiative") return false;
     return unneeded.has(id) || (msg.kind === "death" && hasEnded) || isAgain(msg, open.slice(i + 1));

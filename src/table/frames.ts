@@ -55,6 +55,23 @@ export function resize(d: Display): void {
   d.announceView();
 }
 
+/**
+ * A screen that slept, or whose graphics failed, gives canvases back empty, the fog's too. The map is out of sight until all
+ * of them are painted again.
+ */
+export function followLosses(d: Display): void {
+  const layers = Object.values(d.ctx);
+  const follow = () => {
+    const isLost = layers.some((ctx) => ctx.isContextLost());
+    document.body.classList.toggle("lost", isLost);
+    if (isLost) return;
+    d.cssW = 0;
+    resize(d);
+  };
+  for (const { canvas } of layers)
+    for (const type of ["contextlost", "contextrestored"]) canvas.addEventListener(type, follow);
+}
+
 // ---- what is worked out once for each change of the board
 
 /** What the players may see of the tokens. */

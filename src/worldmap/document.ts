@@ -170,10 +170,12 @@ function readShape(r: Fields, size: Size, groups: ReadonlySet<string>): RevealSh
 }
 
 function readPoints(raw: unknown, { w, h }: Size): MapPoint[] {
-  const points = Array.isArray(raw) ? raw.slice(0, STROKE_PT_CAP) : [];
-  return points.flatMap((point): MapPoint[] =>
-    Array.isArray(point) && point.length >= 2 ? [[whole(point[0], -w, 2 * w, 0), whole(point[1], -h, 2 * h, 0)]] : [],
-  );
+  const points: MapPoint[] = [];
+  // A plain loop: a map may have a million of them, and a phone reads them again after every change.
+  for (const point of Array.isArray(raw) ? raw.slice(0, STROKE_PT_CAP) : [])
+    if (Array.isArray(point) && point.length >= 2)
+      points.push([whole(point[0], -w, 2 * w, 0), whole(point[1], -h, 2 * h, 0)]);
+  return points;
 }
 
 // ---------------------------------------------------------------- working with it

@@ -7,14 +7,17 @@ import { drawDmOverlays } from "./view/marks";
 import { dropNames, writeNames } from "./view/names";
 import { dropPicture, pickMip } from "./view/picture";
 import { drawPins, isDMView } from "./view/pins";
-import { refitView, stageSize } from "./view/place";
+import { refitView, type StageSize, stageSize } from "./view/place";
+import { drawPulled, dropPulled } from "./view/pulled";
 import { drawStatus } from "./view/status";
 
 export { fogEraseSegment, makeFogTexture, rebuildFog, setupFog } from "./view/fog";
 export { brushRadius } from "./view/marks";
+export { dropNames } from "./view/names";
 export { buildMips, closePicture, dropPicture, pickMip, readPicture } from "./view/picture";
 export { isDMView, visiblePins } from "./view/pins";
 export { clampView, fitView, hasPicture, stageSize, toImg, toScr, zoomAt, zoomTo } from "./view/place";
+export { dropPulled } from "./view/pulled";
 export { drawStatus } from "./view/status";
 
 const FOG_FOR_DM = 0.62; // opacity
@@ -36,7 +39,8 @@ function draw(m: MapMount): void {
   m.frame = null;
   if (m.destroyed) return;
   const { canvas } = m.els;
-  const { w, h } = stageSize(m);
+  const stage = stageSize(m);
+  const { w, h } = stage;
   const ratio = globalThis.devicePixelRatio || 1;
   resizeCanvas(canvas, Math.round(w * ratio), Math.round(h * ratio));
   const ctx = canvas.getContext("2d");
@@ -44,9 +48,13 @@ function draw(m: MapMount): void {
     ctx.setTransform(ratio, 0, 0, ratio, 0, 0);
     ctx.fillStyle = WM_STAGE;
     ctx.fillRect(0, 0, w, h);
-    if (drawPicture(m, ctx, ratio)) {
+    if (drawPicture(m, ctx, stage, ratio)) {
       if (isDMView(m)) drawDmOverlays(m, ctx);
-      drawPins(m, ctx, ratio);
+      if (m.drag?.kind === "pan" && m.drag.moved) drawPulled(m, ctx, stage, ratio);
+      else {
+        dropPulled(m);
+        drawPins(m, ctx, stage, ratio);
+      }
     }
   }
   drawStatus(m);
@@ -59,13 +67,12 @@ function resizeCanvas(canvas: HTMLCanvasElement, w: number, h: number): void {
   if (canvas.height !== h) canvas.height = h;
 }
 
-/** Draws what shows of the picture, under what shows of its fog; false when none of it does. */
-function drawPicture(m: MapMount, ctx: CanvasRenderingContext2D, ratio: number): boolean {
-  const { img, fog, view } = m;
+/** Draws what shows of the picture and of its fog; false when none of it is on the stage. */
+function drawPicture(m: MapMount, ctx: CanvasRenderingContext2D, stage: StageSize, ratio: number): boolean {
+  const { img, lifted, fogTex, view } = m;
   const level = pickMip(m);
-  if (!img || !fog || !level) return false;
+  if (!img || !lifted || !fogTex || !level) return false;
   const { s, ox, oy } = view;
-  const stage = stageSize(m);
   const { w, h } = img;
   const pad = 2 / s;
   const [x0, x1] = [clamp(-ox / s - pad, 0, w), clamp((stage.w - ox) / s + pad, 0, w)];
@@ -90,9 +97,18 @@ function drawPicture(m: MapMount, ctx: CanvasRenderingContext2D, ratio: number):
       ...([ox + x0 * s, oy + y0 * s, (x1 - x0) * s, (y1 - y0) * s] as const),
     );
   };
+  ctx.clearRect(left, top, right - left, bottom - top);
+  region(lifted);
+  ctx.globalCompositeOperation = "source-in";
   region(level.src);
-  ctx.globalAlpha = isDMView(m) ? FOG_FOR_DM : 1;
-  region(fog);
+  ctx.globalCompositeOperation = "destination-over";
+  region(fogTex);
+  if (isDMView(m)) {
+    // The DM sees the map through its fog.
+    ctx.globalCompositeOperation = "source-over";
+    ctx.globalAlpha = 1 - FOG_FOR_DM;
+    region(level.src);
+  }
   ctx.restore();
   return true;
 }
@@ -104,10 +120,12 @@ export function watchStage(m: MapMount): () => void {
     requestRender(m);
   });
   watch.observe(m.els.stage);
+  m.els.canvas.addEventListener("contextrestored", () => requestRender(m));
   return () => {
     watch.disconnect();
     if (m.frame !== null) cancelAnimationFrame(m.frame);
     dropPicture(m);
     dropNames(m);
+    dropPulled(m);
   };
 }

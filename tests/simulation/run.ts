@@ -166,11 +166,12 @@ async function giveAway(run: Run, screen: Screen): Promise<void> {
   const id = `t${run.deeds.size}-${world.now()}-${screen.name.replace(/\W/g, "-")}`;
   const from = c.id;
   const entry = world.chance.is(0.6) ? ownThing(run, c) : null;
+  const contents = entry ? screen.contentsDeep(c.inventory, entry).map(({ name }) => ({ name })) : [];
+  const inside = contents.flatMap(({ name }) => run.things.get(name) ?? []);
+  if (inside.some(({ isUsed }) => isUsed)) return; // another screen is using it up
+  for (const thing of inside) thing.isUsed = true;
   const body = entry
-    ? {
-        ...{ id, from, to, qty: entry.qty, item: { name: entry.name, custom: false } },
-        contents: screen.contentsDeep(c.inventory, entry).map(({ name }) => ({ name })),
-      }
+    ? { id, from, to, qty: entry.qty, item: { name: entry.name, custom: false }, contents }
     : { id, from, to, coins: { [world.chance.of(COIN_KINDS)]: 1 + world.chance.below(30) }, change: true };
   world.note(`${screen.name} gives ${JSON.stringify(body)}`);
   for (let taps = world.chance.is(0.5) ? 2 : 1; taps > 0; taps--) {
@@ -390,7 +391,11 @@ async function step(run: Run): Promise<void> {
     if (!screen.isFrozen && chance.is(0.5)) {
       if (isAlone && device.screens.length > 1) await world.pass(20);
       screen.leave();
-    } else screen.freeze(!screen.isFrozen);
+    } else {
+      screen.freeze(!screen.isFrozen);
+      // Nobody edits and closes a page within the moment in which it comes back and reads what has changed.
+      if (isAlone && !screen.isFrozen) await world.pass(1000);
+    }
   } else if (roll < 84) {
     const rows = world.characters.list(device.id).characters.filter((row) => row.mine);
     const ids = isAlone ? [...world.sheets.keys()] : rows.map(({ id }) => id);

@@ -13,8 +13,11 @@ const GLOBALS = [
   ...["Date", "console", "getComputedStyle"],
 ];
 const openModules = await bundle<typeof import("./mapwindow")>("tests/simulation/mapwindow.ts", GLOBALS, {
-  "worldmap/view/fog":
-    "export const setupFog = function* (m) { m.fog = {}; return true; }; export const rebuildFog = () => {}; export const surface = () => null; export const fogEraseSegment = rebuildFog; export const makeFogTexture = surface; export const outlineOf = surface;",
+  "worldmap/view/fog": `
+    export const setupFog = function* (m) { m.lifted = { addEventListener() {} }; return true; };
+    export const rebuildFog = () => {}, fogEraseSegment = rebuildFog, clipTo = rebuildFog;
+    export const surface = () => null, makeFogTexture = surface, outlineOf = surface;
+    export const CANVAS_AREA = 0;`,
   "worldmap/view/picture": `
     export const readPicture = async () => ({ src: {}, w: ${SIZE.w}, h: ${SIZE.h} });
     export const buildMips = function* () {};

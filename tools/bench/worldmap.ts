@@ -1,13 +1,15 @@
 // What it costs a phone to move the largest world map: 10,000 × 5,000 pixels, 2,000 shapes of its fog and 500 named pins.
 import { build } from "vite";
 import type { MapPin, RevealShape } from "../../src/worldmap/document";
-import { onSite, PHONE } from "../site";
+import { onSite, PHONE, type Site } from "../site";
 
 const SIZE = { w: 10_000, h: 5000 };
 const FRAMES = 60;
 const ROUNDS = 5;
 const SLOWER = 4; // than this machine
 const BUDGET_MS = 8; // of script a frame
+/** Phones rasterise beside the page. Here the browser does it on the page's thread, and with large pictures amid the script. */
+const RASTER_LATER = "--enable-features=Canvas2DAutoFlushParams:max_pinned_image_kb/2000000";
 
 const reveals = Array.from({ length: 2000 }, (_, i): RevealShape => {
   const [x, y] = [(i % 50) * 200, Math.floor(i / 50) * 125];
@@ -53,7 +55,7 @@ async function move([how, frames]: readonly [how: "pan" | "zoom", frames: number
   }
 }
 
-await onSite(async ({ browser, url, pages, table: { dmKey } }) => {
+async function measure({ browser, url, pages, table: { dmKey } }: Site): Promise<void> {
   await build({ logLevel: "error", mode: "flows", build: { outDir: pages, emptyOutDir: false } });
   const page = await browser.newPage(PHONE);
   await page.goto(`${url}/connect.html?key=${dmKey}`);
@@ -82,4 +84,6 @@ await onSite(async ({ browser, url, pages, table: { dmKey } }) => {
   console.log(
     `world map, 50 megapixels, script a frame: ${panning} while panning, ${zooming} while zooming (budget ${BUDGET_MS} ms)`,
   );
-});
+}
+
+await onSite(measure, [RASTER_LATER]);

@@ -73,6 +73,27 @@ test("a window that fell silent is replaced, and gives way when it is back", () 
   expect(leading()).toEqual(["tablet"]);
 });
 
+test("a window that missed how the lead came to it asks for what the other one knew", () => {
+  const { open, wait, leading } = office();
+  const laptop = open("laptop");
+  wait(3);
+  const tablet = open("tablet");
+  wait(65);
+  laptop.ledger = { ...laptop.ledger, rev: 9, closed: ["act"] };
+  tablet.isOff = true;
+  laptop.lead.leave();
+  tablet.isOff = false;
+  const reloaded = open("laptop");
+  reloaded.ledger = laptop.ledger;
+  reloaded.lead.check(); // says who leads, and no more
+  reloaded.isOff = true;
+  wait(2);
+  expect(leading()).toEqual([]);
+  reloaded.isOff = false;
+  wait(2);
+  expect([leading(), tablet.ledger.closed]).toEqual([["tablet"], ["act"]]);
+});
+
 test("the DM need not wait for a window that is gone, and takes nothing from one that is there", () => {
   const { open, wait, leading } = office();
   const laptop = open("laptop");

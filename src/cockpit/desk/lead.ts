@@ -50,6 +50,7 @@ export function createLeadership(o: LeadOptions): Leadership {
   let wants = false;
   let wantsSince = 0;
   let seen: Lead | null = null; // the newest that another window spoke of
+  let named = began; // when another window said that this one leads: what that one knows is on its way
   let checked = began;
   let said = 0; // when this window last said something of itself
   let doubts = 0; // until then another window may say that it leads
@@ -129,7 +130,10 @@ export function createLeadership(o: LeadOptions): Leadership {
       others.set(here.win, theirs);
       const { win: theirLead, term } = record(here.lead);
       const known = typeof term === "number" ? term : 0;
-      if (typeof theirLead === "string" && known >= (seen?.term ?? 0)) seen = { win: theirLead, term: known };
+      if (typeof theirLead === "string" && known >= (seen?.term ?? 0)) {
+        if (theirLead === win && known > (seen?.term ?? 0)) named = now();
+        seen = { win: theirLead, term: known };
+      }
       if (here.ledger) o.merge(here.ledger);
       if (theirs.touched > touched) wants = false;
       notice();
@@ -148,10 +152,12 @@ export function createLeadership(o: LeadOptions): Leadership {
       notice();
       if (now() - said >= BEAT_MS) say();
       if (leads()) return;
-      const heard = others.get(current()?.win ?? "")?.heard ?? began;
-      const isSilent = now() - heard > BEAT_MS + ASK_MS || heard === began;
+      const lead = current();
+      const isOurs = lead?.win === win;
+      const heard = isOurs ? named : (others.get(lead?.win ?? "")?.heard ?? began);
+      const isSilent = isOurs || now() - heard > BEAT_MS + ASK_MS || heard === began;
       if ((wants || isSilent) && now() - said >= ASK_MS) say();
-      if (now() - heard > patience() && now() >= doubts && o.isReady()) take();
+      if (now() - heard > (isOurs ? FIRST_MS : patience()) && now() >= doubts && o.isReady()) take();
     },
     leave: () => {
       const [next] = [...others]

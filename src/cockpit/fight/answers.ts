@@ -6,7 +6,7 @@ import { numberField } from "../../core/fields";
 import { REACT_MS } from "../ask";
 import { verdict } from "../judge/suffer";
 import { row, two, who } from "../parts";
-import { isOpen, rollFor } from "../prompts";
+import { rollFor } from "../prompts";
 import { phoneOf, roster } from "../roster";
 import type { Act, Cockpit, Prompt } from "../types";
 import { rollFor as rollInitiative } from "./begin";
@@ -81,8 +81,7 @@ function typed(w: Cockpit, p: Prompt): HTMLElement {
 
 function waiting(w: Cockpit, p: Prompt): HTMLElement[] {
   const all = controls(w, p);
-  const whom = p.waits.length || !("charId" in p.msg) ? p.waits : [p.msg.charId];
-  return whom.flatMap((charId) => {
+  return p.waits.flatMap((charId) => {
     const name = nameOf(w, charId);
     for (const one of all) one.ariaLabel = `${one.textContent}: ${name}`;
     if (typing === p.id) return [row(name, wordsOf(p)), typed(w, p)];
@@ -115,7 +114,7 @@ function actPart(w: Cockpit, act: Act): HTMLElement[] {
 
 /** What players have still to answer: `first` holds up an act, `later` holds up nobody. */
 export function answersPart(w: Cockpit): { first: HTMLElement[]; later: HTMLElement[] } {
-  const open = w.desk.ledger.prompts.filter(isOpen);
+  const open = w.desk.ledger.prompts.filter((p) => !p.over && p.waits.length > 0);
   const acts = w.desk.pending().flatMap(({ act, needs }) => {
     const isHeld = act.state !== "offered" && needs.some(({ from }) => from === "player");
     return isHeld ? [{ act, own: open.filter((p) => p.act?.id === act.id) }] : [];

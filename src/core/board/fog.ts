@@ -1,5 +1,6 @@
 // The fog of war: while it is on, the whole board is covered except what the DM opened.
 import { clamp, gridToPx } from "../geo";
+import { surfaceFrom } from "../surface";
 import { looseWhole, record } from "./read";
 import type { BoardFog, FogOp, Geo, Mini } from "./types";
 
@@ -59,11 +60,19 @@ export function drawFog(
   const dpr = opts?.dpr || 1;
   const width = Math.max(1, Math.round(w * dpr));
   const height = Math.max(1, Math.round(h * dpr));
-  layer ??= document.createElement("canvas");
+  layer = surfaceFrom(layer);
   if (layer.width !== width) layer.width = width;
   if (layer.height !== height) layer.height = height;
   const fogCtx = layer.getContext("2d");
-  if (!fogCtx) return; // a device out of drawing memory; the next paint tries again
+  if (!fogCtx) {
+    // A device out of drawing memory covers everything until the next paint.
+    ctx.save();
+    ctx.globalAlpha = opts?.alpha ?? 1;
+    ctx.fillStyle = opts?.color || "#000";
+    ctx.fillRect(0, 0, w, h);
+    ctx.restore();
+    return;
+  }
 
   fogCtx.setTransform(1, 0, 0, 1, 0, 0);
   fogCtx.fillStyle = opts?.color || "#000";

@@ -108,17 +108,18 @@ export function unsentIds(): Set<string> {
 /**
  * Keeps a copy, without its base when the device is short of room. It takes the place of `own`, the copy that this window
  * kept before, and of any whose edits it has (`includes`). A clean one replaces every other clean one. Null when the device
- * has no room at all: the copy before stays.
+ * has no room at all: the copy before stays. `mark` is the window's own: the last that a clean copy names may be another's.
  */
 export function keepDeviceCopy(
   copy: DeviceCopy,
   own: KeptCopy | null,
+  mark: string,
   includes: (other: DeviceCopy) => boolean,
 ): KeptCopy | null {
   const main = PREFIX + copy.data.id;
   const there = readKey(main);
   const other = there === own?.text ? null : parse(there);
-  const beside = own && own.key !== main ? own.key : `${main}${BESIDE}${copy.data._writes?.at(-1)}`;
+  const beside = own && own.key !== main ? own.key : main + BESIDE + mark;
   const key = other?.dirty && !includes(other) ? beside : main;
   let text = textOf(copy);
   if (!writeKey(key, text)) {

@@ -50,11 +50,12 @@ function answer({ id, charId }: HitNote, took: number): void {
   bus.send(msg);
 }
 
-/** Keeps what was put away, so that a reload does not lose it. */
+/** Keeps what was put away, so that a reload does not lose it: the chip brings it back, but only taking it ends it. */
 function keepAside(charId: string): void {
+  const ids = new Set([...later, ...laterNotes(charId).map(({ id }) => id)]);
   keepLater(
     charId,
-    queue.filter((note) => note.charId === charId && later.has(note.id)),
+    queue.filter((note) => note.charId === charId && ids.has(note.id)),
   );
 }
 

@@ -252,8 +252,10 @@ const find = textField("Find in your pack", "", null, {
     filter.text = find.value;
     applyFilter([...groupCards.values()].flatMap(({ made }) => (made.isConnected ? [made] : [])));
   },
-  onkeydown: ({ key, isComposing }: KeyboardEvent) => {
-    if (key === "Enter" && !isComposing && filter.text.trim()) goToFound();
+  onkeydown: (event: KeyboardEvent) => {
+    if (event.key !== "Enter" || event.isComposing || !filter.text.trim()) return;
+    event.preventDefault(); // it would press the button that it goes to
+    goToFound();
   },
 });
 

@@ -55,6 +55,7 @@ export function prepareFrames(): void {
     bus.send({ t: "state:req" });
   });
   addEventListener("jw:mini-image", markDirty);
+  ctx.canvas.addEventListener("contextrestored", markDirty); // it comes back empty from a phone's sleep
 }
 
 // ---------------------------------------------------------------- the loop

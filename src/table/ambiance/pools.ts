@@ -2,6 +2,7 @@
 import type { Geo, Light } from "../../core/board/types";
 import { gridToPx, TAU } from "../../core/geo";
 import { alpha, BOARD_VOID } from "../../core/palette";
+import { surfaceFrom } from "../../core/surface";
 import { lightRadii, lightTypeMeta } from "../lights";
 
 /** Paints the dark over w by h of a surface. */
@@ -18,7 +19,7 @@ export type PaintDark = (
 export function createDark(): PaintDark {
   let surface: HTMLCanvasElement | undefined;
   return (ctx, w, h, geo, lights, cover) => {
-    surface ??= document.createElement("canvas");
+    surface = surfaceFrom(surface);
     const width = Math.max(1, Math.round(w));
     const height = Math.max(1, Math.round(h));
     if (surface.width !== width) surface.width = width;

@@ -1,10 +1,13 @@
-// Showing the document's picture. The old one stays, with its fog, until the new one can be drawn.
+// Showing the document's picture. The old one stays until the new one is decoded, which shows once all of its fog is made.
 import type { MapMount, Picture } from "../mount";
 import { inSlices, type Steps } from "../slices";
 import {
   buildMips,
+  clampView,
   closePicture,
+  dropNames,
   dropPicture,
+  dropPulled,
   fitView,
   prepareNames,
   readPicture,
@@ -98,7 +101,20 @@ async function makeReady(m: MapMount, loading: { path: string }, img: Picture): 
   if (m.state.reveals !== reveals || m.state.groups !== groups) rebuildFog(m);
   fitView(m);
   requestRender(m);
+  m.lifted?.addEventListener("contextrestored", ({ target }) => target === m.lifted && void remake(m, img));
   return true;
+}
+
+/** Some phones take the canvases of a page that is out of sight, and give them back empty. */
+async function remake(m: MapMount, img: Picture): Promise<void> {
+  const { view, imgPath: path } = m;
+  m.img = null; // it is still good
+  dropNames(m);
+  dropPulled(m);
+  void prepareNames(m);
+  if (!(await makeReady(m, { path }, img))) return;
+  m.view = { ...view, fit: m.view.fit };
+  clampView(m);
 }
 
 /** Puts the map back that a picture was to replace, or says that there is none. */

@@ -1,5 +1,5 @@
-// The fog: a surface of its own making, cut and laid back by the document's shapes. It is at most 2048 pixels wide, and the
-// map is never drawn without it.
+// The fog: a surface of its own making, and where the document's shapes have lifted it. Both are at most 2048 pixels wide.
+// The map shows only where "lifted" says so: should a device lose that canvas, it shows nothing.
 import { clamp, rnd, TAU } from "../../core/geo";
 import { alpha, MASK_STENCIL, TRANSPARENT, WORLDMAP_FOG } from "../../core/palette";
 import { activeShapes, type MapPoint, type RevealShape } from "../document";
@@ -80,9 +80,9 @@ export function* setupFog(m: MapMount, { w, h }: Picture): Steps<boolean> {
   const side = (length: number) => Math.max(1, Math.round(length * m.fogScale));
   m.fogTex = makeFogTexture(side(w), side(h));
   yield "pause";
-  const [fog, scratch, scratch2] = [0, 1, 2].map(() => surface(side(w), side(h))?.canvas ?? null);
-  if (!m.fogTex || !fog || !scratch || !scratch2) return false;
-  Object.assign(m, { fog, scratch, scratch2 });
+  m.lifted = surface(side(w), side(h))?.canvas ?? null;
+  m.scratch = surface(side(w), side(h))?.canvas ?? null;
+  if (!m.fogTex || !m.lifted || !m.scratch) return false;
   yield* composeFog(m, activeShapes(m.state));
   return true;
 }
@@ -145,7 +145,7 @@ interface Area {
 }
 
 /** What a run can change of the fog, with its soft edge. */
-function areaOf(run: readonly RevealShape[], { fog, fogScale }: MapMount): Area {
+function areaOf(run: readonly RevealShape[], { lifted, fogScale }: MapMount): Area {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const shape of run) {
     const r = shape.t === "brush" ? shape.r : 0;
@@ -163,7 +163,7 @@ function areaOf(run: readonly RevealShape[], { fog, fogScale }: MapMount): Area 
       bottom = Math.max(bottom, y + r);
     }
   }
-  const { width = 0, height = 0 } = fog ?? {};
+  const { width = 0, height = 0 } = lifted ?? {};
   const x = clamp(Math.floor(left * fogScale) - REACH, 0, width);
   const y = clamp(Math.floor(top * fogScale) - REACH, 0, height);
   const w = clamp(Math.ceil(right * fogScale) + REACH, 0, width) - x;
@@ -182,7 +182,7 @@ function copyArea(
   to: CanvasRenderingContext2D,
   from: HTMLCanvasElement,
   area: Area,
-  how: GlobalCompositeOperation = "source-over",
+  how: GlobalCompositeOperation,
   filter = "none",
 ): void {
   const { x, y, w, h } = area;
@@ -203,13 +203,12 @@ export function rebuildFog(m: MapMount): void {
   while (!steps.next().done);
 }
 
-/** Cuts the shapes into unbroken fog, a step at a time. Until the last one the fog lacks some, and must not be shown. */
+/** Lifts the fog where the shapes do, a step at a time. Until the last one it may be lifted where it should not be. */
 function* composeFog(m: MapMount, shapes: readonly RevealShape[]): Steps {
-  const { fog, fogTex, scratch, scratch2, fogScale } = m;
-  if (!fog || !fogTex || !scratch || !scratch2) return;
-  const ctx = contextOf(fog);
-  const [stencil, patch] = [contextOf(scratch), contextOf(scratch2)];
-  copyArea(ctx, fogTex, { x: 0, y: 0, w: fog.width, h: fog.height }, "copy");
+  const { lifted, scratch, fogScale } = m;
+  if (!lifted || !scratch) return;
+  const [ctx, stencil] = [contextOf(lifted), contextOf(scratch)];
+  ctx.clearRect(0, 0, lifted.width, lifted.height);
   for (const run of runsOf(shapes)) {
     const area = areaOf(run, m);
     const { x, y, w, h } = area;
@@ -227,23 +226,20 @@ function* composeFog(m: MapMount, shapes: readonly RevealShape[]): Steps {
     if (run[0]?.m) {
       // Soft outward only: nothing within the area may shine through.
       copyArea(stencil, scratch, area, "source-over", SOFT);
-      copyArea(patch, fogTex, area, "copy");
-      copyArea(patch, scratch, area, "destination-in");
-      copyArea(ctx, scratch2, area);
-    } else copyArea(ctx, scratch, area, "destination-out", SOFT);
+      copyArea(ctx, scratch, area, "destination-out");
+    } else copyArea(ctx, scratch, area, "source-over", SOFT);
     yield "pause";
   }
 }
 
 /** Lifts the fog along a line of the picture at once, while a stroke is drawn; only `rebuildFog` takes it back. */
 export function fogEraseSegment(m: MapMount, from: MapPoint, to: MapPoint, r: number): void {
-  if (!m.fog) return;
-  const ctx = contextOf(m.fog);
+  if (!m.lifted) return;
+  const ctx = contextOf(m.lifted);
   const line: RevealShape = { id: "", t: "brush", r, pts: [from, to] };
   ctx.save();
   clipTo(ctx, areaOf([line], m));
   ctx.scale(m.fogScale, m.fogScale);
-  ctx.globalCompositeOperation = "destination-out";
   ctx.filter = SOFT;
   ctx.fillStyle = MASK_STENCIL;
   ctx.strokeStyle = MASK_STENCIL;

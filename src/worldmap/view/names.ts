@@ -162,9 +162,9 @@ export function drawNames(
   opacities: readonly number[],
 ): void {
   const { ratio } = names;
+  const { e, f } = ctx.getTransform();
   ctx.save();
-  dress(ctx);
-  ctx.setTransform(1, 0, 0, 1, 0, 0);
+  ctx.setTransform(1, 0, 0, 1, e, f);
   ctx.imageSmoothingEnabled = false;
   for (const [i, { text, x, y }] of labels.entries()) {
     const stamp = stampOf(names, text);
@@ -174,9 +174,10 @@ export function drawNames(
       const { sheet, w, h } = stamp;
       ctx.drawImage(sheet, stamp.x, stamp.y, w, h, atX - stamp.left, atY - stamp.up, w, h);
     } else {
-      ctx.setTransform(ratio, 0, 0, ratio, atX, atY);
+      dress(ctx);
+      ctx.setTransform(ratio, 0, 0, ratio, e + atX, f + atY);
       write(ctx, text, 0, 0);
-      ctx.setTransform(1, 0, 0, 1, 0, 0);
+      ctx.setTransform(1, 0, 0, 1, e, f);
     }
   }
   ctx.restore();

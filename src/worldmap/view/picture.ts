@@ -65,8 +65,8 @@ export function pickMip({ mips, view }: Pick<MapMount, "mips" | "view">): MipLev
 export function dropPicture(m: MapMount): void {
   // Some phones have room for few large canvases, and free them late.
   const copies = m.mips.slice(1).map(({ src }) => src as HTMLCanvasElement);
-  for (const canvas of [...copies, m.fog, m.fogTex, m.scratch, m.scratch2]) if (canvas) canvas.width = 0;
+  for (const canvas of [...copies, m.lifted, m.fogTex, m.scratch]) if (canvas) canvas.width = 0;
   if (m.img !== m.replaced?.img) closePicture(m.img);
-  const fog = { fog: null, fogTex: null, scratch: null, scratch2: null };
+  const fog = { lifted: null, fogTex: null, scratch: null };
   Object.assign(m, { img: null, imgPath: "", loading: null, mips: [], ...fog });
 }

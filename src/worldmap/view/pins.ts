@@ -5,7 +5,7 @@ import { DOT_R, type PinLabel, placeLabels } from "../labels";
 import type { MapMount } from "../mount";
 import { WM_PIN_RING, WM_PIN_UNSEEN } from "./colours";
 import { drawNames, type NameSheets, namesFor, widthOf } from "./names";
-import { hasPicture, stageSize, toScr } from "./place";
+import { hasPicture, type StageSize, toScr } from "./place";
 
 const RADIUS = 6;
 const UNSEEN_RADIUS = 9.5;
@@ -32,14 +32,45 @@ function labelOf(names: NameSheets, text: string, x: number, y: number): PinLabe
   return { x, y, w: widthOf(names, text), text, shorten };
 }
 
-/** Draws the pins, and then their names over them. */
-export function drawPins(m: MapMount, ctx: CanvasRenderingContext2D, ratio: number): void {
-  const stage = stageSize(m);
+/** A pin and its place on the stage. */
+type PlacedPin = { pin: MapPin; x: number; y: number };
+
+/**
+ * Draws the pins, and then their names over them. With a `margin` also those so far beyond the stage, whose names leave the
+ * others where they are.
+ */
+export function drawPins(
+  m: MapMount,
+  ctx: CanvasRenderingContext2D,
+  stage: StageSize,
+  ratio: number,
+  margin = 0,
+): void {
   // A name whose pin lies beyond the stage would cling to its edge.
+  const isWithin = (reach: number) => (at: PlacedPin) =>
+    at.x > -reach && at.y > -reach && at.x < stage.w + reach && at.y < stage.h + reach;
+  const isOnStage = isWithin(DOT_R);
   const shown = visiblePins(m)
-    .map((pin) => ({ pin, ...toScr(m, pin.x, pin.y) }))
-    .filter(({ x, y }) => x > -DOT_R && y > -DOT_R && x < stage.w + DOT_R && y < stage.h + DOT_R);
-  for (const { pin, x, y } of shown) {
+    .map((pin): PlacedPin => ({ pin, ...toScr(m, pin.x, pin.y) }))
+    .filter(margin ? isWithin(DOT_R + margin) : isOnStage);
+  drawDots(ctx, shown);
+
+  const named = shown.filter(({ pin }) => pin.name);
+  const names = named.length ? namesFor(m, ratio) : null;
+  if (!names) return;
+  const write = (pins: readonly PlacedPin[], edge: number) => {
+    const labels = pins.map(({ pin, x, y }) => labelOf(names, pin.name, x + edge, y + edge));
+    const placed = placeLabels(labels, stage.w + 2 * edge, stage.h + 2 * edge);
+    const opacities = pins.map(({ pin }) => (pin.revealed ? 1 : UNSEEN_OPACITY));
+    drawNames(ctx, names, edge ? placed.map((at) => ({ ...at, x: at.x - edge, y: at.y - edge })) : placed, opacities);
+  };
+  write(named.filter(isOnStage), 0);
+  const beyond = named.filter((at) => !isOnStage(at));
+  if (beyond.length) write(beyond, margin);
+}
+
+function drawDots(ctx: CanvasRenderingContext2D, pins: readonly PlacedPin[]): void {
+  for (const { pin, x, y } of pins) {
     const ring = (r: number) => {
       ctx.beginPath();
       ctx.arc(x, y, r, 0, TAU);
@@ -59,13 +90,5 @@ export function drawPins(m: MapMount, ctx: CanvasRenderingContext2D, ratio: numb
     ctx.stroke();
     ctx.setLineDash([]);
   }
-
   ctx.globalAlpha = 1;
-
-  const named = shown.filter(({ pin }) => pin.name);
-  const names = named.length ? namesFor(m, ratio) : null;
-  if (!names) return;
-  const labels = named.map(({ pin, x, y }) => labelOf(names, pin.name, x, y));
-  const opacities = named.map(({ pin }) => (pin.revealed ? 1 : UNSEEN_OPACITY));
-  drawNames(ctx, names, placeLabels(labels, stage.w, stage.h), opacities);
 }

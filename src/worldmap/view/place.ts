@@ -12,12 +12,18 @@ const SCALE_MIN = 0.25;
 const STRIP = 60;
 
 /** Whether the picture on the stage is the document's; while another one loads, places on the old one mean nothing. */
-export function hasPicture({ img, fog, imgPath, state }: MapMount): boolean {
-  return img !== null && fog !== null && imgPath === state.image;
+export function hasPicture({ img, lifted, imgPath, state }: MapMount): boolean {
+  return img !== null && lifted !== null && imgPath === state.image;
 }
 
-/** The stage's size. */
-export function stageSize({ els: { stage } }: MapMount): { w: number; h: number } {
+/** The stage's size, in CSS pixels. */
+export interface StageSize {
+  w: number;
+  h: number;
+}
+
+/** Asks the browser for it, which may have to lay out the page first: once a frame is enough. */
+export function stageSize({ els: { stage } }: MapMount): StageSize {
   return { w: stage.clientWidth, h: stage.clientHeight };
 }
 

@@ -229,10 +229,8 @@ function judge(run: Run, desk: Desk): void {
 function direct(run: Run): void {
   const { office, windows } = run;
   const { chance } = office;
-  const { desk, page } = chance.of(windows);
+  const { desk } = chance.of(windows);
   if (chance.is(0.2)) desk.touch();
-  // The DM knows whether the other window is still there.
-  if (!run.gone.has(page) && windows.some((other) => run.gone.has(other.page))) desk.takeOver();
   if (!desk.leads()) return;
   const { combat, minis } = desk.board;
   judge(run, desk);

@@ -169,7 +169,7 @@ export function keepCopy(life: SaveLifecycle): void {
   const data = isUnsaved(life) ? asLink(life, record, mark) : record;
   const sent = isBlind && base ? [{ data: base, on: null }, ...life.sent] : life.sent;
   const copy: DeviceCopy = { dirty: isUnsaved(life), at: Date.now(), base: isBlind ? null : base, data, sent };
-  const kept = keepDeviceCopy(copy, life.kept, (other) => holds(data, other.data));
+  const kept = keepDeviceCopy(copy, life.kept, mark, (other) => holds(data, other.data));
   if (kept) life.kept = kept;
   else letCopyGo(life);
 }

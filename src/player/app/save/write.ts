@@ -82,7 +82,8 @@ function sendLast(): void {
     const there = life.base ?? (isJoined ? null : out?.data);
     if (!there || !isUnsaved(life) || !isWritable(life) || isBehind(life)) continue;
     const link = out && !life.edited ? out : seal(life, revisionOf(life.base), out?.data.id);
-    if (!isJoined) link.on = null; // the device takes it whatever becomes of a save that is out
+    // The device takes it whatever becomes of a save that is out. And a table that refuses the one may have taken the other.
+    if (!isJoined || (link === out && life.writing)) link.on = null;
     keepCopy(life);
     store.saveBeacon(link.data, there);
   }
