@@ -1,5 +1,5 @@
 // The texts of the campaign: the DM writes them, and players read what is no draft.
-import { rename } from "node:fs/promises";
+import { copyFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { CampaignDoc, CampaignSave } from "../src/cockpit/requests";
 import { cleanList, flag, isNumber, oneOf, present, record, text } from "../src/core/board/read";
@@ -105,6 +105,8 @@ function withoutDrafts({ campaign, sessions, ...lists }: CampaignDoc): SharedVie
   const known = new Set([...quests, ...wiki, ...timeline, ...open(journal)].map(({ id }) => id));
   const linked = <Item extends { links?: string[] }>(list: readonly Item[]) =>
     list.map((item) => (item.links ? { ...item, links: item.links.filter((id) => known.has(id)) } : item));
+  const byName = new Intl.Collator().compare; // players look for a name
+  wiki.sort((a, b) => byName(a.name ?? "", b.name ?? ""));
   const told = open(recaps);
   const played = new Set([...told, ...timeline].map(({ session }) => session));
   return {
@@ -139,7 +141,7 @@ export async function openCampaign(folder: string, now: () => number = Date.now)
         if (String((record(body) as Partial<CampaignSave>)._baseRev) !== rev) return null;
         const next = readDoc(body);
         // Another campaign begins: the texts of this one stay in the folder.
-        if (next.campaign.id !== doc.campaign.id && rev !== "0") await rename(path, `${path}.until-${now()}`);
+        if (next.campaign.id !== doc.campaign.id && rev !== "0") await copyFile(path, `${path}.until-${now()}`);
         const nextRev = String(Math.max(now(), Number(rev) + 1));
         await writeWhole(path, JSON.stringify({ rev: nextRev, ...next }));
         doc = next;

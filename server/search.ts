@@ -17,8 +17,15 @@ interface Entry {
   open: NonNullable<SearchResult["open"]>;
 }
 
-/** A word as it may stand in a text: with any apostrophe, and any dash for a blank. */
-const patternOf = (word: string) => word.replace(/[.*+?^${}()|[\]\\]/g, "\\$&").replace(/'/g, "['‘’ʼ`]");
+/** A text with each accent behind its letter. */
+const apart = (text: string) => text.normalize("NFD");
+const ACCENTS = "[\u0300-\u036f]";
+
+/** A word as it may stand in a text taken apart: with any apostrophe, and with or without accents. */
+const patternOf = (word: string) =>
+  [...apart(word).replace(new RegExp(ACCENTS, "g"), "")]
+    .map((letter) => `${letter === "'" ? "['‘’ʼ`]" : letter.replace(/[.*+?^${}()|[\]\\]/, "\\$&")}${ACCENTS}*`)
+    .join("");
 
 const joined = (...texts: (string | undefined)[]) => texts.filter(Boolean).join("\n");
 
@@ -32,10 +39,10 @@ function entriesOf(view: SharedView): Entry[] {
       open: { id },
     })),
     ...[...timeline, ...journal].map(({ id, title = "", text = "" }) => ({ title, text, open: { id } })),
-    ...recaps.map(({ title = "", session, sections = [] }) => ({
+    ...recaps.map(({ id, title = "", session, sections = [] }) => ({
       title: title || "Session notes",
       text: joined(...sections.flatMap((part) => [part.title, part.text])),
-      open: { kind: "note", ...(session && { session }) },
+      open: { kind: "note", id, ...(session && { session }) },
     })),
   ];
 }
@@ -46,7 +53,7 @@ function snippetOf(from: string, matches: RegExp): SearchResult["snippet"] {
   const start = at > BEFORE ? from.indexOf(" ", at - BEFORE) + 1 : 0;
   const words = from.slice(start, start + SNIPPET).replace(/\s+/g, " ");
   const pieces = `${start > 0 ? "…" : ""}${words}${start + SNIPPET < from.length ? "…" : ""}`.split(matches);
-  return pieces.flatMap((t, i) => (t ? [{ t, ...(i % 2 === 1 && { m: true }) }] : []));
+  return pieces.flatMap((t, i) => (t ? [{ t: t.normalize(), ...(i % 2 === 1 && { m: true }) }] : []));
 }
 
 /** What holds every word of the query, titles first. */
@@ -57,13 +64,14 @@ export function searchShared(view: SharedView, body: unknown): SearchAnswer {
   const tests = words.map((word) => new RegExp(patternOf(word), "i"));
   const matches = new RegExp(`(${words.map(patternOf).join("|")})`, "i");
   const every = new RegExp(matches, "gi");
-  const scoreOf = (entry: Entry) => {
-    if (!tests.every((test) => test.test(entry.title) || test.test(entry.text))) return 0;
-    const inTitle = tests.filter((test) => test.test(entry.title)).length;
-    return 1000 * inTitle + Math.min(999, 1 + (entry.text.match(every)?.length ?? 0));
+  const scoreOf = (title: string, words: string) => {
+    if (!tests.every((test) => test.test(title) || test.test(words))) return 0;
+    const inTitle = tests.filter((test) => test.test(title)).length;
+    return 1000 * inTitle + Math.min(999, 1 + (words.match(every)?.length ?? 0));
   };
   const found = entriesOf(view)
-    .map((entry) => ({ entry, score: scoreOf(entry) }))
+    .map((entry) => ({ ...entry, text: apart(entry.text) }))
+    .map((entry) => ({ entry, score: scoreOf(apart(entry.title), entry.text) }))
     .filter(({ score }) => score > 0)
     .sort((a, b) => b.score - a.score)
     .slice(0, whole(limit, 1, RESULTS_MAX, RESULTS_MAX));

@@ -21,6 +21,13 @@ export function mountStory(host: HTMLElement, w: Cockpit): () => void {
     if (msg.t === "cc:shared" && view.book.doc()) void view.book.read();
   });
 
+  addEventListener("pagehide", () => {
+    const field = document.activeElement; // which tells of its text only when it is left
+    if (field?.matches("input, textarea") && (host.contains(field) || texts.contains(field)))
+      field.dispatchEvent(new Event("change"));
+    view.book.leave();
+  });
+
   const openTexts = () => {
     void view.book.read();
     w.cover(texts);

@@ -1,6 +1,7 @@
 // The campaign's texts as this window has them: saved a moment after each change, and united with what another window saved.
 import { newId } from "../../core/geo";
 import { type CampaignDoc, readCampaign, saveCampaign, united } from "../requests";
+import { findLeft, leave } from "./left";
 
 /** The lists of texts. */
 export type Section = "quests" | "recaps" | "wiki" | "timeline" | "journal";
@@ -35,6 +36,7 @@ export interface Book {
   news: () => string; // what the DM should know of the last save; "" when all is well
   read: () => Promise<void>; // reads them again, and unites them with what is not saved yet
   edit: (change: (doc: CampaignDoc) => void) => void; // on a copy that takes the old one's place
+  leave: () => void; // the window closes: what is not saved yet is there when it opens again
 }
 
 export function openBook(changed: () => void): Book {
@@ -43,6 +45,7 @@ export function openBook(changed: () => void): Book {
   let news = "";
   let isSaving = false;
   let waiting: ReturnType<typeof setTimeout> | undefined;
+  let left = findLeft(); // by the window that was here before
 
   const isEdited = () => doc !== null && base !== null && doc !== base.doc;
 
@@ -50,7 +53,11 @@ export function openBook(changed: () => void): Book {
     const answer = await readCampaign();
     if (isSaving) return; // what comes with the save is newer
     if (answer.ok) {
-      doc = doc && base && isEdited() ? united(base.doc, doc, answer.doc) : answer.doc;
+      if (doc && base && isEdited()) doc = united(base.doc, doc, answer.doc);
+      else if (!doc && left?.base.campaign.id === answer.doc.campaign.id) {
+        doc = united(left.base, left.mine, answer.doc);
+        saveSoon(0);
+      } else doc = answer.doc;
       base = { doc: answer.doc, rev: answer.rev };
       news = "";
     } else news = `The texts could not be read: ${answer.error}`;
@@ -68,6 +75,8 @@ export function openBook(changed: () => void): Book {
       doc = doc === sent ? answer.doc : united(sent, doc, answer.doc);
       base = { doc: answer.doc, rev: answer.rev };
       news = "";
+      left?.forget();
+      left = null;
     } else news = `Not saved yet: ${answer.error}`;
     if (isEdited()) saveSoon(answer.ok ? SAVE_MS : 5 * SAVE_MS);
     changed();
@@ -77,6 +86,8 @@ export function openBook(changed: () => void): Book {
     clearTimeout(waiting);
     waiting = setTimeout(() => void save(), ms);
   };
+
+  if (left) void read();
 
   return {
     doc: () => doc,
@@ -88,6 +99,9 @@ export function openBook(changed: () => void): Book {
       change(doc);
       saveSoon(SAVE_MS);
       changed();
+    },
+    leave: () => {
+      if (doc && base && isEdited()) leave(base.doc, doc);
     },
   };
 }

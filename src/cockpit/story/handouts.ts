@@ -3,14 +3,11 @@ import type { MessageOf } from "../../core/bus/types";
 import { button, el, h } from "../../core/elements";
 import { labelled, oneOf, textArea, textField } from "../../core/fields";
 import { newId } from "../../core/geo";
-import { isHandoutImg } from "../../core/handout";
-import { type Asset, pickUpload, readAssets } from "../ground/assets";
 import { row, switchable, two, who } from "../parts";
 import { readHandouts, type ShownHandout } from "../requests";
 import { roster } from "../roster";
 import type { Cockpit } from "../types";
-
-const PICTURES = "image/png,image/jpeg,image/webp,image/gif";
+import { picturePart } from "./picture";
 
 type To = Exclude<ShownHandout["to"], "char">;
 
@@ -29,7 +26,6 @@ const blank = (): Draft => ({ id: newId(), title: "", text: "", img: "", to: "bo
 
 let draft = blank();
 let shown: ShownHandout[] = []; // not taken back, the newest first
-let pictures: Asset[] | null = null; // to choose from; null while the list is closed
 
 /** Reads again what players have. A failed reading keeps what was there. */
 export async function readShown(w: Cockpit): Promise<void> {
@@ -85,49 +81,6 @@ function show(w: Cockpit): void {
   w.paint();
 }
 
-async function choosePicture(w: Cockpit): Promise<void> {
-  const read = pictures ? null : await readAssets();
-  if (read && !read.ok) return w.say(`The pictures could not be read: ${read.error}`);
-  pictures = read ? read.assets.filter(({ path }) => isHandoutImg(path)) : null;
-  w.paint();
-}
-
-async function upload(w: Cockpit): Promise<void> {
-  const sent = await pickUpload("auto", PICTURES, () => {});
-  if (sent && !sent.ok) w.say(`Not uploaded: ${sent.error}`);
-  if (!sent?.ok) return;
-  draft.img = sent.asset.path;
-  pictures = null;
-  w.paint();
-}
-
-function picturePart(w: Cockpit): HTMLElement[] {
-  const use = (path: string) => {
-    draft.img = path;
-    pictures = null;
-    w.paint();
-  };
-  const preview = draft.img && h("img", { src: `/${draft.img}`, alt: "The handout's picture" });
-  const choose = button(draft.img ? "Another picture" : "Add a picture", () => void choosePicture(w), "small");
-  return [
-    preview ? h("div", { class: "ck-picture" }, [preview, choose]) : h("div", { class: "row" }, [choose]),
-    ...(pictures
-      ? [
-          two(
-            button("Upload one", () => void upload(w), "small"),
-            draft.img ? button("No picture", () => use(""), "small") : null,
-          ),
-          ...pictures.map(({ path, name }) =>
-            h("div", { class: "ck-picture" }, [
-              h("img", { src: `/${path}`, alt: "", loading: "lazy" }),
-              button(name, () => use(path), "small"),
-            ]),
-          ),
-        ]
-      : []),
-  ];
-}
-
 /** The form for a handout, and what players have by now. */
 export function handoutsPart(w: Cockpit): HTMLElement[] {
   const on = draft;
@@ -139,6 +92,9 @@ export function handoutsPart(w: Cockpit): HTMLElement[] {
     w.bus.send({ t: "handout:clear" });
     shown = [];
     w.paint();
+  };
+  const use = (path: string) => {
+    on.img = path;
   };
   const people = roster.characters.map(({ id, name }) => {
     const isIn = on.chars.includes(id);
@@ -165,7 +121,7 @@ export function handoutsPart(w: Cockpit): HTMLElement[] {
     who("Handout", "", button("New", fresh, "small")),
     labelled(title),
     labelled(text),
-    ...picturePart(w),
+    ...picturePart(w, { id: on.id, img: on.img, alt: "The handout's picture", use }),
     el("h3", null, "Who sees it"),
     oneOf<To>(
       "Who sees it",

@@ -7,6 +7,7 @@ import { two, who } from "../parts";
 import type { CampaignDoc } from "../requests";
 import type { Cockpit } from "../types";
 import { addText, type Book, type BookText, findText, type Section, textsOf, titleOf } from "./book";
+import { picturePart } from "./picture";
 
 const SECTIONS: Choices<Section> = [
   ["quests", "Quests"],
@@ -201,6 +202,12 @@ export function textPart(w: Cockpit, view: TextsView): HTMLElement[] | null {
     ],
     wiki: () => [
       labelled(dropDown("What it is", TYPES, text.type, set("type"))),
+      ...picturePart(w, {
+        id: text.id,
+        img: text.image ?? "",
+        alt: titleOf(text),
+        use: (path) => edit(() => ({ image: path || undefined })),
+      }),
       area("Players read", text.text, set("text")),
     ],
     timeline: () => [

@@ -4,12 +4,13 @@ import { isRecord } from "../../character/values";
 import type { Bus } from "../../core/bus/types";
 import { $, h, hint } from "../../core/elements";
 import { markChoice, oneOf } from "../../core/fields";
+import { giveUpAfter } from "../../core/patience";
 import { type Drawn, keepDrawn, painted, type Repaint } from "../../core/repaint";
 import { playerMode } from "../app/app";
 import { readKey, writeKey } from "../app/device";
 import { drawSearch, forget } from "./search";
 import { anchorOf, itemsOf, listsOf, SECTIONS, type SectionId, sectionOf } from "./sections";
-import type { SharedView } from "./shared";
+import { ANSWER_MS, type SharedView } from "./shared";
 
 /** The device's copy of the last view. */
 interface StoryCache {
@@ -30,11 +31,12 @@ const isAllowed = () => playerMode() === "hosted" && !globalThis.JW_WEB_PLAYER;
 
 // ---------------------------------------------------------------- state
 
-let repaint: Repaint | null = null; // once the tab has been opened
+let tab: { pane: HTMLElement; repaint: Repaint } | null = null; // once it has been opened
 let cache: StoryCache | null = null;
 let isLive = false; // the last answer was good, and the link stands
 let shown: SectionId = "recaps";
 let chosen: SectionId = "recaps"; // what the player picked, also while there is nothing in it
+const places = new Map<SectionId, number>(); // how far down each section was read, in pixels
 let isBooted = false;
 
 function readCache(): StoryCache | null {
@@ -47,7 +49,7 @@ function readCache(): StoryCache | null {
   }
 }
 
-const paint = () => repaint?.();
+const paint = () => tab?.repaint();
 
 // ---------------------------------------------------------------- loading
 
@@ -88,7 +90,7 @@ async function load(): Promise<void> {
 
 async function readView(): Promise<SharedView | null> {
   try {
-    const answer = await fetch("/api/campaign/shared", { cache: "no-store" });
+    const answer = await fetch("/api/campaign/shared", { cache: "no-store", signal: giveUpAfter(ANSWER_MS) });
     const view: unknown = answer.ok ? await answer.json() : null;
     const isView = isRecord(view) && isRecord(view.campaign) && typeof view.campaign.id === "string";
     return isView ? (view as unknown as SharedView) : null;
@@ -101,8 +103,8 @@ async function readView(): Promise<SharedView | null> {
 export function boot(bus: Pick<Bus, "on" | "onReconnect" | "onLinkChange">): void {
   if (isBooted || !isAllowed()) return;
   isBooted = true;
-  const tab = document.querySelector<HTMLElement>('#tabs > [data-tab="campaign"]');
-  if (tab) tab.hidden = false;
+  const opener = document.querySelector<HTMLElement>('#tabs > [data-tab="campaign"]');
+  if (opener) opener.hidden = false;
   cache = readCache();
   bus.on((msg) => {
     if (msg.t !== "cc:shared") return;
@@ -150,10 +152,27 @@ function statusText(): string {
   return `Updated ${timeWords(cache.received, false)}`;
 }
 
+/** Opens a section where it was left; the one on show goes back to its top. */
 function show(section: SectionId): void {
+  if (tab) places.set(shown, section === shown ? 0 : tab.pane.scrollTop);
   chosen = section;
   shown = section;
   paint();
+  afterPaint(() => {
+    if (tab) tab.pane.scrollTop = places.get(section) ?? 0;
+  });
+}
+
+/** Runs after the repaint that was just asked for. */
+const afterPaint = (then: () => void) => queueMicrotask(then);
+
+/** Opens what the player chose. For a search that has found nothing yet the keyboard comes along. */
+function choose(section: SectionId): void {
+  show(section);
+  if (!isLive) void load(); // one lost answer leaves the tab offline, though the table may be there
+  afterPaint(() => {
+    if (!tab?.pane.querySelector(".ways")) $("storyQuery")?.focus({ preventScroll: true });
+  });
 }
 
 /** Goes to an item: its section opens, and its card stands at the top. */
@@ -164,15 +183,15 @@ function jump(id: string): void {
 
 function goTo(section: SectionId, id: string): void {
   show(section);
-  queueMicrotask(() => {
-    // After the repaint, which was asked for before.
+  afterPaint(() => {
     const card = $(anchorOf(id));
     if (card instanceof HTMLDetailsElement) card.open = true;
     card?.scrollIntoView({ block: "start" });
   });
 }
 
-const keptChips = keepDrawn<HTMLElement>(); // a phone has no room for all six, and the player scrolled there
+const keptChips = keepDrawn<HTMLElement>(); // a small phone has no room for all six, and the player scrolled there
+const keptSection = keepDrawn<HTMLElement[]>(); // a long wiki is not drawn again because the link was lost
 
 function draw(): Drawn {
   const status = h("p", { class: "hint", role: "status", text: statusText() });
@@ -190,25 +209,30 @@ function draw(): Drawn {
       "Sections",
       open.map(({ id, title }) => [id, title] as const),
       null,
-      show,
+      choose,
     );
     made.className = "strip";
     return made;
   });
   const at = ids.indexOf(shown);
   markChoice(chips, at);
-  queueMicrotask(() => chips.children[at]?.scrollIntoView({ block: "nearest", inline: "nearest" }));
+  afterPaint(() => {
+    // Only the row moves: the player may be reading far down.
+    const chip = chips.children[at] as HTMLElement;
+    chips.scrollLeft = chip.offsetLeft - (chips.clientWidth - chip.offsetWidth) / 2;
+  });
   const section = SECTIONS.find(({ id }) => id === shown)!;
   const content =
     section.id === "search"
       ? drawSearch({ isLive: () => isLive, repaint: paint, openItem: jump, openRecap })
-      : section.draw(view, jump);
+      : keptSection([view, section], () => section.draw(view, jump));
   return [status, chips, ...(content.length ? content : [hint("Nothing here yet.")])];
 }
 
-/** Goes to the recap of a session. */
-function openRecap(session: string): void {
-  const recap = cache && listsOf(cache.view).recaps.find((one) => one.session === session);
+/** Goes to a recap. Several may tell of one session, and one may name none. */
+function openRecap({ id, session }: { id?: string; session?: string }): void {
+  const recaps = cache ? listsOf(cache.view).recaps : [];
+  const recap = recaps.find((one) => one.id === id) ?? recaps.find((one) => session && one.session === session);
   if (recap) goTo("recaps", recap.id);
 }
 
@@ -220,7 +244,7 @@ export function init(pane: HTMLElement): void {
   }
   pane.classList.add("story");
   cache ??= readCache();
-  repaint = painted(pane, draw);
+  tab = { pane, repaint: painted(pane, draw) };
   void load();
 }
 

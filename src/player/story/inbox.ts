@@ -5,6 +5,7 @@ import { record } from "../../core/board/read";
 import type { BusMessage, MessageOf } from "../../core/bus/types";
 import { button, type el, h } from "../../core/elements";
 import { handoutCard } from "../../core/handout";
+import { giveUpAfter } from "../../core/patience";
 import { buzz } from "../../feel/feel";
 import { char, playerMode } from "../app/app";
 import { type closeSheet, type sheet, toast } from "../app/sheets";
@@ -13,6 +14,7 @@ import {
   addHandout,
   clearHandouts,
   dropHandout,
+  INBOX_PREFIX,
   type InboxEntry,
   type InboxStore,
   type KeptHandout,
@@ -22,6 +24,7 @@ import {
   unreadCount,
   visibleIn,
 } from "./inboxlist";
+import { ANSWER_MS } from "./shared";
 
 /** What the inbox is mounted with. */
 export interface InboxOptions {
@@ -254,6 +257,14 @@ export function initInbox(o: InboxOptions): InboxApi {
     },
     state: () => ({ shown: queue[0]?.entry.id ?? null, queued: Math.max(0, queue.length - 1) }),
   };
+  // Another window of this device has read some, or received them.
+  globalThis.addEventListener?.("storage", ({ key }) => {
+    if (!key?.startsWith(INBOX_PREFIX)) return;
+    const isReadThere = ({ entry, charId }: Card) =>
+      !entry.read && readInbox(store, charId).some(({ id, read }) => read && id === entry.id);
+    keepOnly((card) => !isReadThere(card));
+    refresh();
+  });
   refresh();
   inbox = api;
   return api;
@@ -263,6 +274,7 @@ export function initInbox(o: InboxOptions): InboxApi {
 
 let seeded: string | null = null; // the character that was read last
 let readings = 0; // a late answer to an older one may name the campaign before
+let changes = 0; // what the DM has shown and taken back: an answer that left before knows nothing of it
 
 /**
  * Reads the open character's handouts from the table server, once for each character that opens, or now with `force`. Only
@@ -273,15 +285,17 @@ export async function seedInbox(force: boolean): Promise<void> {
   if (!inbox || !id || playerMode() !== "hosted" || (!force && id === seeded)) return;
   seeded = id;
   const mine = ++readings;
+  const before = changes;
   let answer: unknown;
   try {
-    const response = await fetch("/api/handouts/mine", { cache: "no-store" });
+    const response = await fetch("/api/handouts/mine", { cache: "no-store", signal: giveUpAfter(ANSWER_MS) });
     if (!response.ok) return;
     answer = await response.json();
   } catch {
     return; // read again with the next reconnection or character
   }
   if (char?.id !== id || mine !== readings) return;
+  if (changes !== before) return seedInbox(true);
   const { campaign, handouts, revoked } = record(answer);
   inbox.setCampaign(campaign);
   const added = inbox.seed(handouts, revoked);
@@ -302,7 +316,10 @@ export function onHandout(msg: BusMessage): void {
   if (!inbox) return;
   if (msg.t === "cc:shared") {
     if (typeof msg.campaign === "string" && inbox.setCampaign(msg.campaign)) void seedInbox(true);
-  } else if (msg.t === "handout:revoke") inbox.revoke(msg.id);
+    return;
+  }
+  if (msg.t.startsWith("handout:")) changes++;
+  if (msg.t === "handout:revoke") inbox.revoke(msg.id);
   else if (msg.t === "handout:clear") {
     if (msg.to !== "table") inbox.clear();
   } else if (msg.t === "handout:show" && isForMe(msg)) inbox.show(msg);

@@ -49,7 +49,8 @@ export interface HandoutRecord extends Pick<MessageOf<"handout:show">, "id" | "t
 /** Entries that a character keeps: 30. Read ones go first. */
 export const INBOX_MAX = 30;
 
-const INBOX_PREFIX = "kestrelon_handouts_";
+/** What the storage key of every inbox begins with. */
+export const INBOX_PREFIX = "kestrelon_handouts_";
 const TRIMMED_PREFIX = "kestrelon_trimmed_"; // not among the keys that `clearHandouts` walks
 const TRIMMED_MAX = 300;
 
@@ -83,7 +84,7 @@ export function readInbox(store: InboxStore | null, charId: string | null): Inbo
   );
 }
 
-/** Which handouts were trimmed, with the time they had: the table server lists them for good. */
+/** Which handouts were trimmed, and when: the table server lists them for good. */
 const trimmedOf = (store: InboxStore | null, charId: string) =>
   new Map(
     readList(store, TRIMMED_PREFIX + charId).flatMap((one): [string, number][] =>
@@ -106,11 +107,13 @@ function trimAndWrite(
 ): InboxEntry[] {
   const kept = [...list];
   const gone: [string, number][] = [];
+  // Their own time would not do: the table's clock may run some seconds before the phone's.
+  const newest = Math.max(...list.map(({ at }) => at || 0));
   while (kept.length > INBOX_MAX) {
     const next = kept.find((one) => one.read && mayGo(one)) ?? kept.find(mayGo);
     if (!next) break;
     kept.splice(kept.indexOf(next), 1);
-    if (next.kind === "handout") gone.push([next.id, next.at]);
+    if (next.kind === "handout") gone.push([next.id, newest]);
   }
   if (gone.length) {
     const all = new Map([...trimmedOf(store, charId), ...gone]);

@@ -1,19 +1,21 @@
 // Searching what the DM shares. The table server does the looking.
 import { isRecord } from "../../character/values";
 import { el, h, hint, way, ways } from "../../core/elements";
-import type { SearchAnswer, SearchRequest, SearchResult } from "./shared";
+import { giveUpAfter } from "../../core/patience";
+import { ANSWER_MS, type SearchAnswer, type SearchRequest, type SearchResult } from "./shared";
 
 /** What the section needs of its tab. */
 export interface SearchTab {
   isLive: () => boolean; // the table answers
   repaint: () => void;
   openItem: (id: string) => void;
-  openRecap: (session: string) => void;
+  openRecap: (recap: { id?: string; session?: string }) => void; // by its id, else by its session
 }
 
 const LIMIT = 50;
 const RETRIES = 10;
 const RETRY = 1000; // ms
+const SLOW = 500; // ms until the player is told that it takes a while
 const OFFLINE = "Search needs a connection to the DM's table.";
 
 let query = "";
@@ -31,6 +33,7 @@ export function forget(): void {
 /** Fills the section. */
 export function drawSearch(tab: SearchTab): HTMLElement[] {
   const field = h("input", {
+    id: "storyQuery",
     type: "search",
     placeholder: "Search what the DM shared",
     "aria-label": "Search the campaign",
@@ -44,6 +47,7 @@ export function drawSearch(tab: SearchTab): HTMLElement[] {
       onsubmit: (event) => {
         event.preventDefault();
         query = field.value.trim();
+        field.blur(); // so that the phone's keyboard makes room
         void run(tab);
       },
     },
@@ -55,7 +59,7 @@ export function drawSearch(tab: SearchTab): HTMLElement[] {
 
 function resultRow({ title, snippet, open }: SearchResult, { openItem, openRecap }: SearchTab): HTMLElement {
   const made = way(title ?? "", "", () => {
-    if (open?.kind === "note") openRecap(open.session ?? "");
+    if (open?.kind === "note") openRecap(open);
     else if (open?.id) openItem(open.id);
   });
   const pieces = (Array.isArray(snippet) ? snippet : []).filter(isRecord) as NonNullable<SearchResult["snippet"]>;
@@ -76,7 +80,9 @@ async function run(tab: SearchTab): Promise<void> {
   if (!query) return tell("");
   for (let retries = 0; mine === asked; retries++) {
     if (!tab.isLive()) return tell(OFFLINE);
+    const isSlow = setTimeout(tell, SLOW, "Searching...");
     const answer = await ask({ q: query, limit: LIMIT });
+    clearTimeout(isSlow);
     if (!answer) return tell(OFFLINE);
     if (answer.error !== undefined) return tell(answer.error || "Search failed.");
     if (!answer.building && !answer.updating) {
@@ -96,6 +102,7 @@ async function ask(body: SearchRequest): Promise<SearchAnswer | null> {
       method: "POST",
       headers: { "Content-Type": "application/json" },
       body: JSON.stringify(body),
+      signal: giveUpAfter(ANSWER_MS),
     });
     const answer: unknown = await response.json().catch(() => null);
     const said = isRecord(answer) ? (answer as SearchAnswer) : null;

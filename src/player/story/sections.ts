@@ -25,6 +25,7 @@ export interface Lists {
 
 export type SectionId = keyof Lists | "search";
 type Item = Quest | WikiEntry | TimelineEvent | JournalPage;
+type Items = ReadonlyMap<string, Item>;
 type Jump = (id: string) => void;
 
 const records = <One>(list: readonly One[] | undefined): One[] =>
@@ -42,7 +43,7 @@ export function listsOf({ recaps, quests, wiki, timeline, journal }: SharedView)
 }
 
 /** Every item that others may link to, by its id. */
-export function itemsOf(view: SharedView): Map<string, Item> {
+export function itemsOf(view: SharedView): Items {
   const { quests, wiki, timeline, journal } = listsOf(view);
   return new Map([...quests, ...wiki, ...timeline, ...journal].map((item) => [item.id, item]));
 }
@@ -80,8 +81,7 @@ function itemCard(id: string, heading: string, ...content: HTMLElement[]): HTMLE
 }
 
 /** Buttons to the items that this one names. */
-function ties(view: SharedView, links: StoryItem["links"], jump: Jump): HTMLElement[] {
-  const items = itemsOf(view);
+function ties(items: Items, links: StoryItem["links"], jump: Jump): HTMLElement[] {
   const made = (Array.isArray(links) ? links : []).flatMap((id) => {
     const item = items.get(id);
     const named = item && ("name" in item && item.name ? item.name : "title" in item ? item.title : "");
@@ -124,6 +124,7 @@ const STATES: readonly (readonly [QuestState, string])[] = [
 ];
 
 function drawQuests(view: SharedView, jump: Jump): HTMLElement[] {
+  const items = itemsOf(view);
   return grouped(
     STATES,
     listsOf(view).quests,
@@ -137,7 +138,7 @@ function drawQuests(view: SharedView, jump: Jump): HTMLElement[] {
         title || "Untitled quest",
         ...words(text),
         ...(deeds.length ? [h("ul", { class: "deeds" }, deeds)] : []),
-        ...ties(view, links, jump),
+        ...ties(items, links, jump),
       );
     },
   );
@@ -156,6 +157,7 @@ const isPicture = (path: unknown): path is string =>
   typeof path === "string" && /^assets\/[^?#\s]+\.(?:png|jpe?g|webp|gif)$/i.test(path) && staysInside(path);
 
 function drawWiki(view: SharedView, jump: Jump): HTMLElement[] {
+  const items = itemsOf(view);
   return grouped(
     TYPES,
     listsOf(view).wiki,
@@ -165,7 +167,7 @@ function drawWiki(view: SharedView, jump: Jump): HTMLElement[] {
         h("summary", null, [el("span", "name", name || "Unnamed")]),
         isPicture(image) && h("img", { src: `/${image}`, alt: name ?? "", loading: "lazy" }),
         ...words(text),
-        ...ties(view, links, jump),
+        ...ties(items, links, jump),
       ]);
       return made;
     },
@@ -173,6 +175,7 @@ function drawWiki(view: SharedView, jump: Jump): HTMLElement[] {
 }
 
 function drawTimeline(view: SharedView, jump: Jump): HTMLElement[] {
+  const items = itemsOf(view);
   const sessions = new Map(records(view.sessions).map((one) => [one.id, one]));
   const before = "Before the first session";
   const titleOf = ({ session }: TimelineEvent) => {
@@ -190,7 +193,7 @@ function drawTimeline(view: SharedView, jump: Jump): HTMLElement[] {
       title || "Untitled event",
       ...(typeof when === "string" && when ? [el("p", "when", when)] : []),
       ...words(text),
-      ...ties(view, links, jump),
+      ...ties(items, links, jump),
     ),
   );
 }
