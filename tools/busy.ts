@@ -1,12 +1,12 @@
-// How long a page is kept busy by what a player does: the tasks of its main thread, from a trace that the browser writes.
-// The thread's own time counts: whatever else the machine does adds nothing to it.
+// How long a page is kept busy by what a player does: the work of its main thread, from a trace that the browser writes.
+// The thread's own time counts, though a machine that has much else to do makes that longer too.
 import type { Browser, Page } from "@playwright/test";
 
 /** What one deed costs a page, ms. */
 export interface Busy {
-  longest: number; // the longest task until the new picture stands
-  shown: number; // all work until then
-  later: number; // what follows within `settle`, such as saving
+  work: number; // script, style and layout until the new picture stands
+  longest: number; // the longest task until then, with its painting
+  later: number; // all that follows within `settle`, such as saving
 }
 
 interface TraceEvent {
@@ -20,15 +20,26 @@ interface TraceEvent {
   args: { data?: { type?: string } };
 }
 
-const CATEGORIES = ["toplevel", "devtools.timeline", "disabled-by-default-devtools.timeline"];
+const CATEGORIES = ["devtools.timeline", "disabled-by-default-devtools.timeline"];
 
-/** Does something that the page hears as an event of that type, such as a click, and waits `settle` ms for what follows. */
+/** Script by what starts it, then style and layout. One may hold another. */
+const WORK = new Set([
+  "EventDispatch",
+  "FunctionCall",
+  "RunMicrotasks",
+  "TimerFire",
+  "FireAnimationFrame",
+  "UpdateLayoutTree",
+  "Layout",
+]);
+
+/** Does something that the page hears as an event of that type, and waits `settle` ms for what follows. */
 export async function busyWith(
   browser: Browser,
   page: Page,
   type: "click" | "input",
   deed: () => Promise<void>,
-  settle = 1100,
+  settle: number,
 ): Promise<Busy> {
   await browser.startTracing(page, { categories: CATEGORIES });
   await deed();
@@ -38,16 +49,33 @@ export async function busyWith(
 }
 
 const endOf = ({ ts, dur = 0 }: TraceEvent) => ts + dur;
+const sum = (events: readonly TraceEvent[]) => events.reduce((all, { tdur = 0 }) => all + tdur / 1000, 0);
+
+/** Without those that happen within another. */
+function outermost(events: readonly TraceEvent[]): TraceEvent[] {
+  let end = 0;
+  return [...events]
+    .sort((a, b) => a.ts - b.ts || endOf(b) - endOf(a))
+    .filter((one) => {
+      if (one.ts < end) return false;
+      end = endOf(one);
+      return true;
+    });
+}
 
 function costOf(events: readonly TraceEvent[], type: string): Busy {
   const heard = events.find(({ name, args }) => name === "EventDispatch" && args.data?.type === type);
   if (!heard) throw new Error(`the page heard no ${type}`);
-  const here = events.filter(({ pid, tid, ts }) => pid === heard.pid && tid === heard.tid && ts >= heard.ts - 1e6);
-  const picture = here.filter(({ name, ts }) => name === "Commit" && ts > heard.ts).sort((a, b) => a.ts - b.ts)[0];
-  const until = picture ? endOf(picture) : Number.POSITIVE_INFINITY;
-  const tasks = here.filter((one) => one.name === "RunTask" && one.ph === "X" && endOf(one) > heard.ts);
-  const costs = (list: readonly TraceEvent[]) => list.map(({ tdur = 0 }) => tdur / 1000);
-  const sum = (list: readonly number[]) => list.reduce((all, one) => all + one, 0);
-  const before = costs(tasks.filter(({ ts }) => ts < until));
-  return { longest: Math.max(...before), shown: sum(before), later: sum(costs(tasks.filter(({ ts }) => ts >= until))) };
+  const here = events.filter(({ pid, tid, ph }) => pid === heard.pid && tid === heard.tid && ph === "X");
+  const pictures = here.filter(({ name, ts }) => name === "Commit" && ts > heard.ts).map(endOf);
+  const until = Math.min(...pictures);
+  const tasks = here.filter((one) => one.name === "RunTask" && endOf(one) > heard.ts);
+  const before = tasks.filter(({ ts }) => ts < until);
+  const from = Math.min(...before.map(({ ts }) => ts)); // what the same task did first is waited for as well
+  const work = outermost(here.filter(({ name, ts }) => WORK.has(name) && ts >= from && ts < until));
+  return {
+    work: sum(work),
+    longest: Math.max(...before.map((task) => sum([task]))),
+    later: sum(tasks.filter(({ ts }) => ts >= until)),
+  };
 }

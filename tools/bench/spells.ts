@@ -1,7 +1,6 @@
 // How long the Spells tab keeps a phone busy that is four times slower than this machine, for a Wizard with 60 spells: reading
 // one, finding one by its letters, casting one, and spending a slot.
 import { readFileSync } from "node:fs";
-import type { Page } from "@playwright/test";
 import type { SpellRow } from "../../src/catalogue/rows";
 import { setClassEntries } from "../../src/character/charmodel";
 import { blankCharacter } from "../../src/character/record";
@@ -12,6 +11,8 @@ import { keepHero, onSite, PHONE, slowDown } from "../site";
 
 const TIMES = 9;
 const PRESS_MS = 80; // that a finger stays down
+const SHOWN_MS = 400; // within which all is drawn
+const SAVED_MS = 1100; // within which an edit is saved
 const BUDGET_MS = 16;
 const SPELLS = { cantrips: 5, prepared: 55 };
 
@@ -46,12 +47,13 @@ const middleOf = (list: readonly number[]) => [...list].sort((a, b) => a - b)[li
 
 function tell(what: string, times: readonly Busy[]): void {
   const middle = (part: keyof Busy) => middleOf(times.map((one) => one[part])).toFixed(1);
-  const rest = `${middle("shown")} ms in all until it shows, ${middle("later")} ms later`;
-  console.log(`${what}: ${middle("longest")} ms for the longest task (budget ${BUDGET_MS} ms), ${rest}`);
+  const work = `${middle("work")} ms of script, style and layout until it shows (budget ${BUDGET_MS} ms)`;
+  const rest = `longest task ${middle("longest")} ms with its painting, ${middle("later")} ms of work later`;
+  console.log(`${what}: ${work}; ${rest}`);
 }
 
 await onSite(async ({ browser, url }) => {
-  const page: Page = await browser.newPage(PHONE);
+  const page = await browser.newPage(PHONE);
   await page.goto(`${url}/connect.html`);
   await keepHero(page, wizard());
   await page.goto(url);
@@ -63,37 +65,38 @@ await onSite(async ({ browser, url }) => {
   await slowDown(page, 4);
   const { touch } = await fingersOn(page);
 
-  /** Taps what `find` says, and answers what that cost. */
-  const tapOn = async (find: string, nth = 0) => {
+  /** Taps what `find` says, and answers what that and the next `settle` ms cost. */
+  const tapOn = async (find: string, settle: number, nth = 0) => {
     const target = page.locator(find).nth(nth);
     await target.scrollIntoViewIfNeeded();
     const { x, y, width, height } = (await target.boundingBox())!;
     await page.waitForTimeout(200);
-    return busyWith(browser, page, "click", async () => {
-      await touch({ x: x + width / 2, y: y + Math.min(height / 2, 20) });
+    const at = { x: x + width / 2, y: y + Math.min(height / 2, 20) };
+    const press = async () => {
+      await touch(at);
       await page.waitForTimeout(PRESS_MS);
       await touch();
-    });
+    };
+    return busyWith(browser, page, "click", press, settle);
   };
+  const type = (key: string) => busyWith(browser, page, "input", () => page.keyboard.press(key), SHOWN_MS);
   const costs = new Map<string, Busy[]>();
   const note = (what: string, cost: Busy) => costs.set(what, [...(costs.get(what) ?? []), cost]);
 
   for (let n = 0; n < TIMES; n++) {
-    note("opening a spell to read it", await tapOn("#pane-spells .spell:not([open]) > summary", 3 * n));
-    note("spending a slot", await tapOn("#pane-spells .pip:not(.spent)"));
-    note("taking a slot back", await tapOn("#pane-spells .pip.spent"));
+    note("opening a spell to read it", await tapOn("#pane-spells .spell:not([open]) > summary", SHOWN_MS, 3 * n));
+    note("spending a slot", await tapOn("#pane-spells .pip:not(.spent)", SAVED_MS));
+    note("taking a slot back", await tapOn("#pane-spells .pip.spent", SAVED_MS));
   }
-  const search = page.getByLabel("Find a spell on this sheet");
-  await search.focus();
-  for (let n = 0; n < TIMES; n++) {
-    const letter = "etaoinshrdlucmf".charAt(n);
-    note("a letter in the search", await busyWith(browser, page, "input", () => page.keyboard.press(letter)));
-    note("and its deletion", await busyWith(browser, page, "input", () => page.keyboard.press("Backspace")));
+  await page.getByLabel("Find a spell on this sheet").focus();
+  for (const letter of "etaoinshr".slice(0, TIMES)) {
+    note("a letter in the search", await type(letter));
+    note("a letter taken back", await type("Backspace"));
   }
   for (let n = 0; n < TIMES; n++) {
-    note("opening the Cast sheet", await tapOn("#pane-spells .spell[open] .can > .primary", n));
-    note("casting", await tapOn("#sheetHost .casts > button"));
-    note("closing the Cast sheet", await tapOn("#sheetHost .sheet-body > .block"));
+    note("opening the Cast sheet", await tapOn("#pane-spells .spell[open] .can > .primary", SHOWN_MS, n));
+    note("casting", await tapOn("#sheetHost .casts > button", SAVED_MS));
+    note("closing the Cast sheet", await tapOn("#sheetHost .sheet-body > .block", SHOWN_MS));
   }
   for (const [what, times] of costs) tell(`${what}, among 60 spells of a slow phone`, times);
 });

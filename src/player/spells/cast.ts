@@ -65,6 +65,8 @@ export function openCast(spell: SpellRow, name: string, sheet: SpellSheet, ritua
       body.replaceChildren(...resolution(spell, name, sheet, way));
     };
     const use = (way: Way) => {
+      // The button that was pressed goes. With the focus in it, the browser would lay the page out half drawn.
+      if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
       if (!cast(spell, name, way, sheet)) return;
       done = way;
       resolve(way);
