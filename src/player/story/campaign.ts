@@ -51,6 +51,12 @@ function readCache(): StoryCache | null {
 
 const paint = () => tab?.repaint();
 
+/** Forgets what was found and read in a campaign, as another one is on. */
+function forgetCampaign(): void {
+  forget();
+  places.clear();
+}
+
 // ---------------------------------------------------------------- loading
 
 let isLoading = false;
@@ -76,7 +82,7 @@ async function load(): Promise<void> {
     isRepeat = false;
     isLive = true;
     const { id, name = "" } = view.campaign;
-    if (cache && cache.campaign.id !== id) forget(); // what was found in the other campaign
+    if (cache && cache.campaign.id !== id) forgetCampaign();
     const isSame = cache && JSON.stringify(cache.view) === JSON.stringify(view); // then nothing is drawn again
     const received = new Date().toISOString();
     cache = { v: 1, campaign: { id, name }, rev: view.rev, received, view: isSame ? cache!.view : view };
@@ -115,7 +121,7 @@ export function boot(bus: Pick<Bus, "on" | "onReconnect" | "onLinkChange">): voi
       if (cache && cache.campaign.id !== expected) {
         cache = null;
         writeKey(CACHE_KEY, null);
-        forget();
+        forgetCampaign();
         paint();
       }
     }
