@@ -2,9 +2,9 @@ import type { BrowserContext, Page } from "@playwright/test";
 import type { BoardState } from "../src/core/board/types";
 import type { BusMessage } from "../src/core/bus/types";
 import type { TableHandle } from "../src/table/main";
-import { findChromium } from "../tools/install.mjs";
 import { boardTraffic } from "./boardtraffic";
 import { film } from "./film";
+import { openWithGraphics } from "./graphics";
 import { expect, type Open, type OpenOptions, test } from "./page";
 import type { WindowKit } from "./pages/window";
 
@@ -319,13 +319,8 @@ test("a projector whose graphics fail shows nothing under the fog, and then the 
   table,
   playwright,
 }) => {
-  test.slow(); // a graphics processor that is all software
-  const args = ["--use-angle=swiftshader"];
-  const browser = await playwright.chromium.launch({ executablePath: findChromium() ?? undefined, args });
-  const context = await browser.newContext({
-    baseURL: `http://localhost:${table.port}`,
-    viewport: { width: 1280, height: 800 },
-  });
+  test.slow(); // software is slow at it
+  const { context, fail, close } = await openWithGraphics(playwright, table, { width: 1280, height: 800 });
   const page = await open(`/table.html?key=${table.dmKey}`, { context, expects: [/recording/] });
   await page.evaluate(async () => {
     const canvas = Object.assign(document.createElement("canvas"), { width: 1600, height: 1000 });
@@ -357,13 +352,13 @@ test("a projector whose graphics fail shows nothing under the fog, and then the 
     }, picture);
   };
   await expect.poll(async () => (await look())[0]).toBeGreaterThan(100);
-  await (await browser.newBrowserCDPSession()).send("Browser.crashGpuProcess");
+  await fail();
   const hidden: number[] = [];
   for (let i = 0; i < 12; i++) hidden.push((await look())[1]!);
   await expect.poll(async () => (await look())[0]).toBeGreaterThan(100);
   hidden.push((await look())[1]!);
   expect(Math.max(...hidden)).toBeLessThan(40);
-  await browser.close();
+  await close();
 });
 
 test("takes no more memory after an evening of play than after its first hour", async ({ open }) => {

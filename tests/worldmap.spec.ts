@@ -1,6 +1,6 @@
 import type { Page } from "@playwright/test";
 import type { WorldMapState } from "../src/worldmap/document";
-import { findChromium } from "../tools/install.mjs";
+import { openWithGraphics } from "./graphics";
 import { expect, type Open, test } from "./page";
 import { APP, joinTable } from "./phones";
 import type { Table } from "./table";
@@ -177,15 +177,13 @@ test("a device that loses its canvases shows nothing hidden, and then the map ag
   table,
   playwright,
 }) => {
-  test.slow(); // a graphics processor that is all software
-  const args = ["--use-angle=swiftshader"];
-  const browser = await playwright.chromium.launch({ executablePath: findChromium() ?? undefined, args });
+  test.slow(); // software is slow at it
   const viewport = { width: 1800, height: 1200 }; // the picture itself shows, and none of its smaller copies
-  const context = await browser.newContext({ baseURL: `http://localhost:${table.port}`, viewport });
+  const { context, fail, close } = await openWithGraphics(playwright, table, viewport);
   await openEditor(open, table);
   const page = await open(`/worldmap.html?role=player&key=${table.playerKey}`, { context });
   await expect.poll(() => brightest(page)).toBeGreaterThan(24); // the fog is there
-  await (await browser.newBrowserCDPSession()).send("Browser.crashGpuProcess");
+  await fail();
   const seen: number[] = [];
   const look = async () => {
     await page.mouse.wheel(0, seen.length % 2 ? -1 : 1); // a frame
@@ -195,7 +193,7 @@ test("a device that loses its canvases shows nothing hidden, and then the map ag
   for (let i = 0; i < 20; i++) await look();
   await expect.poll(look).toBeGreaterThan(24);
   expect(Math.max(...seen)).toBeLessThan(60);
-  await browser.close();
+  await close();
 });
 
 test("a pin is placed, named, moved and read", async ({ open, table }) => {
