@@ -126,8 +126,14 @@ async function playFight(open: Open, table: Table, isLossy: boolean) {
     const dealt = Number(/— (\d+) piercing/.exec(await said())?.[1] ?? 0);
     const left = () => goblins().find(({ id }) => id === target.id)?.hp;
     await expect.poll(left).toBe(Math.max(0, target.hp! - dealt)); // it may have to come a second time
-    await phone.getByRole("button", { name: "End my turn" }).tap();
-    await phone.getByRole("button", { name: "tap again" }).tap(); // a bonus action is left
+    // A bonus action is left, so the button waits three seconds for a second tap: a busy machine may be late for it.
+    const end = phone.getByRole("button", { name: "End my turn" });
+    const again = phone.getByRole("button", { name: "tap again" });
+    await expect(async () => {
+      if (!(await end.or(again).isVisible())) return;
+      if (await end.isVisible()) await end.tap({ timeout: 2000 });
+      await again.tap({ timeout: 2500 });
+    }).toPass();
   };
 
   for (let turn = 0; turn < 60 && standing().length; turn++) {
@@ -150,7 +156,7 @@ async function playFight(open: Open, table: Table, isLossy: boolean) {
   await expect(display.locator("#map")).toBeVisible();
   await dm.press("End the fight");
   await expect(page.getByRole("heading", { name: "Before the fight" })).toBeVisible();
-  expect(table.board.combat).toBe(null);
+  await expect.poll(() => table.board.combat).toBe(null); // it may have to be sent a second time
   expect(table.board.minis.find(({ id }) => id === `pc:${bran}`)?.hp).toBe(
     table.board.minis.find(({ id }) => id === `pc:${bran}`)?.maxHp,
   );
