@@ -259,7 +259,6 @@ export function openPost(
     return written;
   };
 
-  /** Sends a message that changes nothing on to whom it is for. */
   const boardAsSeenBy = ({ guest }: Listener): BusMessage | null => {
     if (!kept.isKnown()) return null;
     const { board } = kept;
@@ -272,6 +271,7 @@ export function openPost(
     return msg;
   };
 
+  /** Sends a message that changes nothing on to whom it is for. */
   const pass = (from: Listener, msg: BusMessage) => {
     const tell = (part: BusMessage, isAmong: (to: Listener) => boolean = () => true) =>
       relay().tell(from.cid, part, (to) => to.cid !== from.cid && isFor(msg, to) && isAmong(to));
