@@ -99,6 +99,7 @@ export function spellRolls(spell: SpellRow | null | undefined, name: string, she
   };
 
   if (heal) {
+    taken.dice.add(plain(heal.dice));
     rolls.push({
       expr: heal.expr,
       kind: "heal",
@@ -121,12 +122,13 @@ export function spellRolls(spell: SpellRow | null | undefined, name: string, she
     });
   }
 
-  const other = (printed: string) => {
+  const other = (printed: string, flat = 0) => {
     const raised = upcastOther(spell, cast, printed);
     const label = raised ? `${name} (level ${cast})` : name;
-    offer({ expr: raised ?? printed, kind: "spell", type: "", label, aria: "" });
+    offer({ expr: (raised ?? printed) + signed(flat), kind: "spell", type: "", label, aria: "" });
   };
-  also.forEach(other);
+  for (const dice of also) other(dice);
+  if (withMod && !dmg.some(({ dice }) => facesOf(dice) === facesOf(withMod))) other(withMod, abilMod);
   for (const expr of findDice(own ? mainText(spell) : spell.description)) {
     if (!taken.dice.has(plain(expr)) && !taken.faces.has(facesOf(expr))) other(expr);
   }

@@ -132,6 +132,13 @@ test.each<[string, Hero, string, number, string[]]>([
     ["spell 9d8 Sleep (level 3)", "last cast at level 3"],
   ],
   [
+    "the acid of the next turn, raised",
+    { mix: "Wizard 5" },
+    "Acid Arrow",
+    3,
+    ["damage 5d4 Acid Arrow acid (level 3)", "spell 3d4 Acid Arrow (level 3)", "last cast at level 3"],
+  ],
+  [
     "a cantrip grows with the character",
     { mix: "Fighter 6 / Wizard 5" },
     "Fire Bolt",
