@@ -122,7 +122,9 @@ function inside(spell: SpellRow, name: string): Body {
     of = sheet;
     for (const act of [cast, ...summons]) letAct(act);
     const said = badges([sheet, castLevelOf(name)], () => badgesOf(spell, name, sheet));
-    fill(can, [...said, ...(sheet.casting ? [cast] : []), ...summons, ...remove]);
+    const { casting } = sheet;
+    const canCast = casting && (!casting.ritualOnly || (spell.ritual && casting.ritualCaster));
+    fill(can, [...said, ...(canCast ? [cast] : []), ...summons, ...remove]);
   };
   return { nodes, show };
 }

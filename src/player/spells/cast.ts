@@ -57,7 +57,12 @@ function freeWords({ from, max, left, back, ritual }: FreeCast, isClass: boolean
 }
 
 /** Opens the sheet with the ways to cast a spell now. `ritualOnly` is for one that is in the spellbook and not prepared. */
-export function openCast(spell: SpellRow, name: string, sheet: SpellSheet, ritualOnly = false): void {
+export function openCast(
+  spell: SpellRow,
+  name: string,
+  sheet: SpellSheet,
+  ritualOnly = sheet.casting?.ritualOnly ?? false,
+): void {
   let done: Way | null = null; // the sheet is drawn again when another one above it closes
   openSheet(`Cast ${name}`, (body) => {
     const resolve = (way: Way) => {
@@ -113,10 +118,10 @@ function offer(
   }
   const choices = castLevelChoices(spell, sheet);
   for (const { label, level: at, store } of choices) add(label, { by: "slot", level: at, store });
-  if (!choices.length) made.push(hint(`No spell slot of level ${level} or higher is left.`));
+  if (!choices.length) ways.append(hint(`No spell slot of level ${level} or higher is left.`));
   if (ritual && !free.some((one) => one.ritual)) {
     if (sheet.casting?.ritualCaster) add(RITUAL, { by: "ritual" });
-    else made.push(hint("Your class cannot cast rituals, so this one needs a slot."));
+    else ways.append(hint("Your class cannot cast rituals, so this one needs a slot."));
   }
   return made;
 }
