@@ -220,7 +220,7 @@ function nameIn(card: Element): string {
 
 /** Shows the cards in `pane` whose names match the box and hides the others. Run it after every repaint. */
 export function applySpellFilter(pane: HTMLElement): void {
-  const wanted = fold(query);
+  const wanted = pane.querySelector("#spellFilter") ? fold(query) : ""; // who does not cast has no box to empty
   let shown = 0;
   for (const card of pane.querySelectorAll<HTMLElement>(".spell")) {
     const isShown = !wanted || nameIn(card).includes(wanted);
