@@ -15,7 +15,7 @@ import { edit } from "../app/edit";
 import { armTemplate } from "../app/hooks";
 import { closeSheet, sheet as openSheet, toast } from "../app/sheets";
 import { useAdvMode } from "../fight/weapons";
-import { modText } from "../play/frame";
+import { modText, prose } from "../play/frame";
 import { rollModeWith } from "../rolls/modes";
 import { forSameCharacter, report, rollAndReport } from "../rolls/report";
 import { parseDice, rollAsk, rollLine, rollNote } from "../rolls/rolls";
@@ -102,6 +102,7 @@ function offer(
   if (ritualOnly) {
     add(RITUAL, { by: "ritual" });
     made.push(hint("From your spellbook: a ritual needs no slot and does not have to be prepared."));
+    made.push(prose(spell.description ?? "")); // the book has no card to read it on
     return made;
   }
   if (!level) {
