@@ -175,4 +175,11 @@ test("feats and the species' feat", () => {
     "Skilled: 3 more skills or tools still to choose.",
     "Magic Initiate: no spell list chosen.",
   ]);
+  const background = { name: "Scout", skills: ["stealth"], tools: ["Thieves' Tools"] };
+  const featSkills = { Skilled: ["stealth", "arcana", "Thieves' Tools"] };
+  const scout = { race: "Nomad", background: "Scout", feats: ["Skilled"], featSkills };
+  expect(told("feats", scout, { races: [nomad], backgrounds: [background] })).toEqual([
+    "Skilled: Stealth is already known from Scout, so this pick is wasted.",
+    "Skilled: Thieves' Tools is already known from Scout, so this pick is wasted.",
+  ]);
 });
