@@ -69,6 +69,9 @@ test("a new class ends what was chosen for the old one, another printing of it n
   c.spells.known = ["Sleep", "Heroism"];
   takeClass(c, { name: "Bard", edition: "one" }, ["bard"]);
   expect([c.subclass, c.spells.known.length, c.skills.length]).toEqual(["", 2, 4]);
+  const prepares: ClassRow = { name: "Bard", edition: "one", spellcasting: { ability: "cha", model: "prepared" } };
+  takeClass(c, prepares, ["bard"]);
+  expect([c.spells.known, c.spells.prepared]).toEqual([[], ["Sleep", "Heroism"]]);
 
   expect(spellCount(c, ["bard"])).toBe(3);
   const keep = classChangeKeeps(c, wizard);

@@ -87,12 +87,23 @@ export function takeClass(
   keep: readonly SkillId[] = [],
 ): void {
   if (c.cls !== row.name) endClass(c, classKeys, keep);
+  else keepSpells(c, row);
   c.cls = row.name;
   c.subclass = "";
   stamp(c, "cls", row);
   delete c.pickEd.subclass;
   normalizeCharacterClasses(c); // the class list has the stamp too
   followEdition(c);
+}
+
+/** A class that knows its spells in one printing prepares them in the other. What was chosen goes along. */
+function keepSpells(c: CharacterRecord, { spellcasting }: ClassRow): void {
+  if (!spellcasting?.model || classList(c).length > 1) return;
+  const isKnown = spellcasting.model.includes("known");
+  const [now, before] = isKnown ? (["known", "prepared"] as const) : (["prepared", "known"] as const);
+  if (c.spells[now].length) return;
+  c.spells[now] = c.spells[before];
+  c.spells[before] = [];
 }
 
 function endClass(c: CharacterRecord, classKeys: readonly string[], keep: readonly SkillId[]): void {
