@@ -216,7 +216,7 @@ function fillChoice(c: CharacterRecord, s: Sheet, choice: ChoiceRecord): number 
   const open = (pool ?? []).filter((value) => !chosen.includes(value) && !heldElsewhere(s, choice, value));
   const picks = open.slice(0, count - chosen.length);
   // Expertise has a list of its own, from which its card can take it off again.
-  if (id === EXPERTISE_ID) c.expertise = [...c.expertise, ...picks];
+  if (id === EXPERTISE_ID) c.expertise = [...c.expertise.filter((one) => own(s.skillProf, one)), ...picks];
   else if (picks.length) c.choices = { ...c.choices, [id]: [...chosen, ...picks] };
   return picks.length;
 }

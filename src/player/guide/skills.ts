@@ -1,6 +1,5 @@
 // Class skills and expertise. Whatever else makes a skill proficient is shown, and no class pick is spent on it.
 import { SKILLS, type Skill } from "../../catalogue/data";
-import type { CharacterRecord } from "../../character/types";
 import { button, card, el, h, hint, pressable } from "../../core/elements";
 import { EXPERTISE_ID } from "../../rules/expertise";
 import { nameKey, skillName } from "../../rules/grants";
@@ -9,6 +8,7 @@ import type { ExpertiseGrant, Sheet } from "../../rules/types";
 import { edit } from "../app/edit";
 import { toast } from "../app/sheets";
 import { modText } from "../play/frame";
+import { flipExpertise } from "./picks";
 
 const byName = (id: string) => SKILLS.find((skill) => skill.id === id);
 
@@ -132,12 +132,6 @@ function expertiseAllowed({ expertiseGrant: { owed, dropped }, char, features }:
     char.expertise.length > 0 ||
     features.some(({ kind, text }) => kind !== "class" && /\bexpertise\b/i.test(text))
   );
-}
-
-/** Sets or clears expertise. From then on each pick counts as the player's own, unless one waits that is not applied. */
-function flipExpertise(c: CharacterRecord, s: Sheet, id: string): void {
-  c.expertise = c.expertise.includes(id) ? c.expertise.filter((one) => one !== id) : [...c.expertise, id];
-  if (!s.expertiseGrant.dropped.length) c.expertiseOwnLevel = true;
 }
 
 function toggleExpertise(s: Sheet, id: Skill["id"], isTrained: boolean): void {
