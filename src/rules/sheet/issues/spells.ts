@@ -10,8 +10,14 @@ import type { Add, Check } from "./check";
 export const speciesFeat: Check = (ch, s, add) => {
   if (!s.raceFeatDue) return;
   const species = s.subrace?.name ?? s.race?.name ?? "species";
-  if (!raceGrantFeat(ch))
-    add("feats", `Your ${species} grants a feat and none is chosen.`, "Choose it on the Feats step.");
+  const feat = raceGrantFeat(ch);
+  if (!feat) add("feats", `Your ${species} grants a feat and none is chosen.`, "Choose it on the Feats step.");
+  else if (s.bg?.feats?.some((given) => nameKey(given.split(";", 1)[0]) === nameKey(feat)))
+    add(
+      "feats",
+      `${feat} is already yours from ${s.bg.name}, so the feat that your ${species} grants is wasted.`,
+      "Change it on the Feats step.",
+    );
   for (const feat of s.level === 1 ? unaccountedFeats(ch) : [])
     add(
       "feats",
