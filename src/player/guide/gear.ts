@@ -205,14 +205,17 @@ function readGold(text: string): GoldDice | null {
 
 /**
  * Puts what was chosen in the Pack and its gold in the purse, wears what can be worn and writes the receipt. Nothing happens
- * when there is one already. Without the item list, or with nothing to grant, it refuses and says so.
+ * when there is one already, or when the class or background is another by the time the list and the dice are there. Without
+ * the item list, or with nothing to grant, it refuses and says so.
  */
 export async function takeStartGear(s: Sheet): Promise<void> {
   const sources = gearSources(s);
   const picks = startPicks(s);
   const isSame = noteOpen();
+  const kit = startGearKey(s.char);
+  const isDue = () => isSame() && !!char && !char.startGear && startGearKey(char) === kit;
   const all = await loadItems();
-  if (!isSame() || char?.startGear) return;
+  if (!isDue()) return;
   if (!all.length || loadFailed("items.json")) {
     const why = navigator.onLine === false ? "you are offline" : "it did not arrive, try again";
     return void toast(`could not load the item list for your starting equipment: ${why}`, "bad");
@@ -227,9 +230,8 @@ export async function takeStartGear(s: Sheet): Promise<void> {
   const rolled = gold && roll ? Math.max(0, roll.total) * gold.times : null;
 
   let taken = { gp: 0, things: 0 };
-  if (!isSame()) return;
+  if (!isDue()) return;
   edit((c) => {
-    if (c.startGear) return false;
     taken = grantPackage(c, all, sources, picks, rolled);
     return c.startGear ? undefined : false;
   });
