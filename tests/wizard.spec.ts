@@ -117,6 +117,18 @@ test("another class ends what was chosen for the old one, once the player agrees
   expect(await chosen()).toEqual(before);
 });
 
+test("expertise goes to as many skills as the class doubles", async ({ open }) => {
+  const page = await firstCharacter(open);
+  await chooseClass(page, "Rogue");
+  await step(page, "Skills");
+  for (const skill of ["Stealth", "Deception", "Acrobatics"]) {
+    await build(page).getByText(skill, { exact: true }).first().tap();
+    await tap(page, `Add expertise in ${skill}`);
+  }
+  await expect(toast(page)).toHaveText("Rogue doubles 2 skills, untap one first");
+  expect((await openCharacter(page))?.expertise).toEqual(["stealth", "deception"]);
+});
+
 test("a name typed last is kept by the tap that goes on", async ({ open }) => {
   const page = await firstCharacter(open);
   for (const next of ["Background", "Race", "Abilities", "Skills", "Gear", "Name"]) await tap(page, `${next} ›`);
