@@ -163,6 +163,14 @@ test("equipment is worn once taken, stays on when nothing better can be paid, an
   await expect(build(page).getByRole("button", { name: /^Class: Wizard/ })).toBeVisible();
   const { inventory, coins, armor: left } = (await openCharacter(page))!;
   expect([inventory, coins.gp, left]).toEqual([[], 0, "none"]);
+
+  // What was chosen of one class's equipment says nothing about another's.
+  await step(page, "Gear");
+  await tap(page, /^\(b\) 55 GP/);
+  await step(page, "Class");
+  await chooseClass(page, "Cleric");
+  await step(page, "Gear");
+  await expect(build(page).getByRole("button", { name: /^\(a\) Chain Shirt/ })).toHaveAttribute("aria-pressed", "true");
 });
 
 /** What is stored of a character, without what its store adds. An open one may lack what reading it fills in. */
