@@ -73,7 +73,7 @@ function settle(w: LevelTaken, c: AdvancingClass, due: LevelSpells | null, need:
     },
     feat() {
       const feat = one(random, featsFor(w));
-      takeFeat(plan, feat.name, provenance(feat));
+      takeFeat(plan, feat, provenance(feat));
     },
     cantrip: () => learn(w, c, due!, "cantrip", plan.newCantrips, random),
     book: () => learn(w, c, due!, "book", plan.newBook, random),
@@ -279,6 +279,20 @@ describe.skipIf(!isBuilt)(
       const due = countSpells(w, c);
       expect([held.size, s.castingClasses[0]?.picked.cantrips, due?.cantrips]).toEqual([3, 5, 1]);
       expect(blockersOf(w, c, due).map(([need]) => need)).toEqual(["spell"]);
+    });
+
+    test("the increase, taken as a feat at a boon's level, is an increase", () => {
+      const s = buildSheet(
+        begin(ordinary("one", [{ def: findEntry(refs.classes, "Fighter", "one")!, level: 18 }])),
+        refs,
+      );
+      const plan = planFor({ refs, s, ed: "one" }, "Fighter", null);
+      const w: LevelTaken = { refs, s, ed: "one", plan, total: 19, spellList: () => spells };
+      const first = () => blockersOf(w, advancingClass(w), null)[0]?.[1];
+      expect(first()).toBe("Choose a feat, or switch back to the ability increase");
+      const row = findEntry(refs.feats, "Ability Score Improvement", "one")!;
+      takeFeat(plan, row, provenance(row));
+      expect(first()).toBe("Pick the ability scores to raise");
     });
 
     test("in mixes of two and three classes", () => {
