@@ -156,7 +156,7 @@ function featCards(w: LevelWindow, owed: LevelPreview): HTMLElement[] {
       plan.featAbility[at] = pick;
       w.repaint();
     };
-    const made = card(`${feat}: ability increase`, ...increaseFields(s, feat, featAbility, place));
+    const made = card(`${feat}: ability increase`, ...increaseFields(s, feat, featAbility, place, ""));
     w.settles("featAbility", made);
     cards.push(made);
   }
