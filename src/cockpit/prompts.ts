@@ -18,9 +18,10 @@ import type { Deed, Known, Prompt, PromptEnd, PromptMessage, Scene } from "./typ
 /** An answer from a phone. */
 export type PromptReply = MessageOf<"roll:report" | "hit:ack" | "react:ans" | "rest:taken">;
 
-/** How often a prompt goes out by itself, and for how long, in ms. */
+/** How often a prompt goes out by itself: in its first half-minute, and from then on, in ms. */
 const REPEAT_MS = 5000;
-const REPEATS_FOR_MS = 30_000;
+const OFTEN_FOR_MS = 30_000;
+const SELDOM_MS = 30_000;
 
 /** How long after a reaction's time an answer may still be on its way, in ms. */
 const LATE_MS = 2000;
@@ -176,11 +177,12 @@ function unused(p: Prompt, { id, charId }: MessageOf<"react:ask">, now: number, 
 
 /**
  * A copy of what to send of a prompt now: its message, or its end; null when nothing is due. `sentAt` is 0 after a reload.
- * What waits goes out every 5 s for half a minute, and whenever a phone says `hello`.
+ * What waits goes out every 5 s for half a minute, then every 30 s, and whenever a phone says `hello`: a phone whose answer got
+ * lost may still hear all that is said, and so never greets again.
  */
 export function due(p: Prompt, sentAt: number, now: number, hello: boolean): PromptMessage | PromptEnd | null {
   if (p.over) return p.over.by && (hello || !sentAt) ? structuredClone(p.over.by) : null;
-  const isDue = hello || !sentAt || (now - sentAt >= REPEAT_MS && now - p.at <= REPEATS_FOR_MS);
+  const isDue = hello || !sentAt || now - sentAt >= (now - p.at <= OFTEN_FOR_MS ? REPEAT_MS : SELDOM_MS);
   if (!isDue || p.took !== undefined) return null;
   const msg = structuredClone(p.msg);
   if (msg.t !== "react:ask") return msg;
