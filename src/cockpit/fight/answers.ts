@@ -155,8 +155,10 @@ export const isCounting = ({ desk }: Cockpit): boolean =>
 export function rolledLately(w: Cockpit): { at: number; name: string; words: string }[] {
   return w.desk.ledger.prompts.flatMap(({ msg, total, over, dc, took }) => {
     if (!over) return [];
-    if (msg.t === "hit:note" && took)
-      return [{ at: over.at, name: nameOf(w, msg.charId), words: `took ${took} on the phone` }];
+    if (msg.t === "hit:note" && took) {
+      const what = msg.kind === "heal" ? " hit points back" : msg.kind === "temp" ? " temporary hit points" : "";
+      return [{ at: over.at, name: nameOf(w, msg.charId), words: `took ${took}${what} on the phone` }];
+    }
     if (msg.t !== "roll:ask" || total === undefined) return [];
     const ok = dc === undefined ? "" : total >= dc ? ", made it" : `, missed DC ${dc}`;
     return [{ at: over.at, name: nameOf(w, msg.charId), words: `${askWords(msg)}: ${total}${ok}` }];
