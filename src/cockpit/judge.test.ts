@@ -192,6 +192,7 @@ test("a readied action waits for its trigger, and takes the reaction", () => {
   const t = fight("pc:Mira", [rogue()], { ogre: ["Ogre", 1, 0] });
   act(t, "Mira", "std:ready", { readyOpt: "w:0", note: "when it comes" });
   expect(t.mini("pc:Mira").marks).toEqual(["Ready: Mace"]);
+  expect(t.said).toEqual(["Mira readies Mace: when it comes."]);
   t.commit(startFight([{ miniId: "ogre", init: 1 }], t.scene, 0));
   const hit = { atk: [total(15, 12)], dmg: [total(3, 3)], src: "digital" as const };
   act(t, "Mira", "w:0", { targets: ["ogre"], ready: true, roll: hit });
