@@ -241,6 +241,18 @@ test("what a phone may not do is refused in words that tell it nothing new", () 
   );
 });
 
+test("a player learns who struck and with what, unless it is hidden", () => {
+  const t = fight("ogre", [wizard()], { ogre: ["Ogre", 1, 0] });
+  for (const hidden of [false, true]) {
+    set(t, "ogre", { hidden });
+    t.commit(startFight([{ miniId: "ogre", init: 1 }], t.scene, 0));
+    t.dice(15, ...(hidden ? [15] : []), 1, 1); // an unseen attacker has advantage
+    creature(t, "ogre", "m:greatclub", "pc:Tam");
+    const { from, src } = lastNote(t) as MessageOf<"hit:note">;
+    expect([from, src]).toEqual(hidden ? [undefined, undefined] : ["Creature", "Greatclub"]);
+  }
+});
+
 test("an area that lasts stays on the board until its caster's concentration ends", () => {
   const tam = hero("Tam", "Wizard", 5, {
     base: scores(8, 14, 14, 18, 10, 10),

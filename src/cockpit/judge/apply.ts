@@ -109,7 +109,7 @@ function askPlayer(act: Act, at: number, need: Need, draft: Draft, now: number):
       kind: check ? "check" : "save",
       label: act.opt.name,
       ability: check?.skill ?? save?.ability,
-      src: act.opt.name.slice(0, 60),
+      ...(!draft.mini(act.by)?.hidden && { src: act.opt.name.slice(0, 60) }),
       ...(need.mode && { adv: need.mode }),
     },
     { dc: check?.dc || save?.dc, act: waiting },
