@@ -232,6 +232,17 @@ test("a hit is told until it is taken, a reaction has its time, and lost concent
   expect(t.desk.answerFor(ask!.id, 20)).toBe("that is over already");
 });
 
+test("whom the DM leaves out of a spell suffers nothing, and nobody waits any more", async () => {
+  const t = await fight("lich");
+  const opt = beast("Lich").options.find(({ name }) => /^Fireball/.test(name))!;
+  t.dice(...Array(12).fill(2));
+  expect(t.desk.use({ by: "lich", opt, targets: ["pc:Tam"], area: { gx: 0.5, gy: 0.5, rot: 0 } })).toBe("");
+  const [ask] = t.said("roll:ask");
+  expect([ask?.ability, t.desk.withdraw(ask!.id)]).toEqual(["dex", ""]);
+  expect(t.said("roll:ask-cancel", "hit:note")).toMatchObject([{ id: ask!.id, why: "cancel" }]);
+  expect(t.desk.ledger.acts).toEqual([]);
+});
+
 test("whatever was dragged goes back to where it was taken up", async () => {
   const t = await fight("goblin");
   const move = (gx: number) => ({ t: "mini:move" as const, id: "lich", gx, gy: 0.5 });

@@ -66,6 +66,10 @@ export function hear(p: Prompt, msg: PromptReply, scene: Scene, now: number): He
   return { deed: { prompts: [waits.length ? { ...p, waits } : over(p, now, null)] } };
 }
 
+/** Whether an effect passes its target by when the save against it is withdrawn: a caster may spare friends. */
+export const canLeaveOut = ({ msg, act }: Prompt): boolean =>
+  msg.t === "roll:ask" && msg.kind === "save" && act?.what === "d20";
+
 /** Ends a prompt from here: withdrawn, rolled or typed by the DM with this total, or waited for too long. */
 export function end(
   p: Prompt,
@@ -78,8 +82,8 @@ export function end(
   const asked = p.msg;
   if (asked.t === "roll:ask") {
     const by: PromptEnd = { t: "roll:ask-cancel", id: p.id, charId: asked.charId, why };
-    if (total === undefined) return { deed: { prompts: [over(p, now, by)] } };
-    return rolled(p, asked, { total, faces: [] }, by, scene, now);
+    if (total !== undefined) return rolled(p, asked, { total, faces: [] }, by, scene, now);
+    return { deed: { prompts: [over(p, now, by)] }, ...(canLeaveOut(p) && { known: { out: true } }) };
   }
   if (asked.t !== "react:ask") return { deed: { prompts: [over(p, now, null)] } };
   return { deed: unused(p, asked, now), ...(p.act && { known: { reacted: null } }) };

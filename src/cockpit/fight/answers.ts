@@ -6,8 +6,8 @@ import { button, el, h } from "../../core/elements";
 import { numberField } from "../../core/fields";
 import { REACT_MS } from "../ask";
 import { verdict } from "../judge/suffer";
-import { row, two, who } from "../parts";
-import { rollFor } from "../prompts";
+import { row, three, two, who } from "../parts";
+import { canLeaveOut, rollFor } from "../prompts";
 import { phoneOf, roster } from "../roster";
 import type { Act, Cockpit, Prompt } from "../types";
 import { rollFor as rollInitiative } from "./begin";
@@ -66,6 +66,7 @@ function controls(w: Cockpit, p: Prompt): HTMLElement[] {
   return [
     button("Type it", type, "small"),
     ...(canRoll ? [button("Roll it here", () => w.say(desk.answerFor(p.id, null)), "small rolls")] : []),
+    ...(canLeaveOut(p) ? [end("Leave out")] : []),
   ];
 }
 
@@ -89,7 +90,7 @@ function waiting(w: Cockpit, p: Prompt): HTMLElement[] {
     if (typing === p.id) return [row(name, wordsOf(p)), typed(w, p)];
     return all.length === 1
       ? [row(name, wordsOf(p), all[0]!)]
-      : [row(name, wordsOf(p), el("span", "lab", "waits")), two(...all)];
+      : [row(name, wordsOf(p), el("span", "lab", "waits")), (all.length > 2 ? three : two)(...all)];
   });
 }
 
