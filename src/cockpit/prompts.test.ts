@@ -84,10 +84,15 @@ test("the dead neither rest nor heal", () => {
   const list = [
     tell({ charId: "Tam", kind: "heal", n: 5 }, 1),
     tell({ charId: "Tam", kind: "hit", n: 5 }, 1), // its phone answers
-    callRest("long", ["Tam"], 1),
     callRest("long", ["Tam", "Mira"], 1),
+    callRest("long", ["Tam"], 1),
   ];
   const dead = scene();
   dead.heroes.get("Tam")!.ch.hp.deathSaves = { s: 0, f: 3 };
-  expect([stale(list, scene(), 10), stale(list, dead, 10)]).toEqual([[], [list[0], list[2]]]);
+  expect([stale(list, scene(), 10), stale(list, dead, 10)]).toEqual([[], [list[0], list[3]]]);
+});
+
+test("whoever has not taken a rest is asked for the next one instead", () => {
+  const [short, long] = [callRest("short", ["Tam"], 1), callRest("long", ["Tam", "Mira"], 2)];
+  expect(stale([short, long], scene(), 10)).toEqual([short]);
 });

@@ -216,9 +216,12 @@ export function stale(list: readonly Prompt[], scene: Scene, now: number, hasEnd
     later.some(
       (p) => msg.t === "roll:ask" && p.msg.t === msg.t && p.msg.kind === msg.kind && p.msg.charId === msg.charId,
     );
+  /** Whoever has not rested by the next call rests with that. */
+  const isCalled = (charId: string, later: readonly Prompt[]) =>
+    later.some(({ msg }) => msg.t === "rest:call" && msg.charIds.includes(charId));
   return open.filter(({ id, at, msg, waits }, i) => {
     if (msg.t === "react:ask") return now > at + REACT_MS + LATE_MS;
-    if (msg.t === "rest:call") return waits.every(isDead);
+    if (msg.t === "rest:call") return waits.every((charId) => isDead(charId) || isCalled(charId, open.slice(i + 1)));
     if (msg.t === "hit:note") return msg.kind === "heal" && isDead(msg.charId);
     if (msg.kind === "concentration") return tokenOf(msg.charId, scene)?.conc !== true;
     if (msg.kind !== "death" && msg.kind !== "initiative") return false;
