@@ -244,7 +244,7 @@ test("what a phone may not do is refused in words that tell it nothing new", () 
 test("a player learns who struck and with what, unless it is hidden", () => {
   const t = fight("ogre", [wizard()], { ogre: ["Ogre", 1, 0] });
   for (const hidden of [false, true]) {
-    set(t, "ogre", { hidden });
+    if (hidden) set(t, "ogre", { hidden });
     t.commit(startFight([{ miniId: "ogre", init: 1 }], t.scene, 0));
     t.dice(15, ...(hidden ? [15] : []), 1, 1); // an unseen attacker has advantage
     creature(t, "ogre", "m:greatclub", "pc:Tam");
