@@ -116,7 +116,11 @@ test("a token follows the finger, the table hears of few squares and of the last
 }) => {
   const dm = await sitAsDm(request, table);
   const { page, heard, fingers, at, whereIs, id } = await sitDown(open, table, dm, (owner) => ({
-    minis: [token("wolf", 20.5, 12.5, { owner }), token("bear", 20, 16, { owner, cells: 2 })],
+    minis: [
+      token("wolf", 20.5, 12.5, { owner }),
+      token("bear", 20, 16, { owner, cells: 2 }),
+      token(`pc:${owner}`, 18.5, 13.5, { owner, name: "Mirel" }),
+    ],
   }));
   await drag(fingers, await at(20.5, 12.5), await at(25.5, 12.5), 10, 8);
   await expect.poll(() => heard("mini:move").at(-1)).toMatchObject({ id: "wolf", gx: 25.5, gy: 12.5 });
@@ -153,6 +157,8 @@ test("a token follows the finger, the table hears of few squares and of the last
   await expect(toast(page)).toHaveText("Use Move on your turn - in a fight a token moves by Move");
   expect(await whereIs("wolf")).toEqual(wolf);
   expect(heard("mini:move")).toHaveLength(sent);
+  await fingers.tap(await at(18.5, 13.5));
+  await expect(toast(page)).toHaveText("Mirel"); // nobody's summon
 });
 
 test("two fingers hold the map between them, and are never a tap", async ({ open, table, request }) => {
@@ -255,7 +261,7 @@ const web: AreaTemplate = {
   style: "fog",
   self: false,
   conc: true,
-  how: "A 20-foot cube.",
+  how: "A 20-foot cube",
 };
 
 test("an area is steered and placed, and leaves with the concentration, also after a reload", async ({
