@@ -28,11 +28,12 @@ async function sitDown(open: Open, table: Table, dm: Dm, board: (id: string) => 
     expects: [/403 for .*api\/bus/, /server refused/],
   });
   const { page, id } = phone;
-  const { minis = [], combat = null } = board(id);
+  const { minis = [], combat = null, fog = { on: false, ops: [] } } = board(id);
   await dm.say({ t: "state:full", s: defaultState() });
   // It keeps what earlier flows put there, as this DM has not read that.
   await dm.say({ t: "mini:clear" });
   await dm.say({ t: "fx:clear" });
+  await dm.say({ t: "fog:set", fog });
   for (const mini of minis) await dm.say({ t: "mini:add", mini });
   await dm.say({ t: "combat:set", combat: combat && { ...combat, rev: ++rev }, rev });
   await page.getByRole("tab", { name: "Table" }).tap();
@@ -163,7 +164,11 @@ test("a token follows the finger, the table hears of few squares and of the last
 
 test("two fingers hold the map between them, and are never a tap", async ({ open, table, request }) => {
   const dm = await sitAsDm(request, table);
-  const { page, fingers, at } = await sitDown(open, table, dm, () => ({ minis: [token("ogre", 20.5, 12.5)] }));
+  const { page, fingers, at } = await sitDown(open, table, dm, () => ({
+    minis: [token("ogre", 20.5, 12.5), token("lurker", 60.5, 52.5)],
+    fog: { on: true, ops: [{ m: "r", x: 0, y: 0, w: 40, h: 40 }] },
+  }));
+  expect((await at(20.5, 12.5)).x).toBeCloseTo(195, 0); // it opens on what the player sees
   const geo = () => page.evaluate(() => __jwp.table.geo());
   const under = async ({ x, y }: Point) => {
     const { ox, oy, cell } = await geo();
