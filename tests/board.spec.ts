@@ -189,11 +189,17 @@ test("two fingers hold the map between them, and are never a tap", async ({ open
   await expect.poll(async () => (await geo()).cell / before.cell).toBeCloseTo(2, 3);
   const zoomed = await geo();
   for (const [i, place] of (await under({ x: a.x, y: a.y - top })).entries()) expect(place).toBeCloseTo(held[i]!, 3);
+  await dm.say({ t: "ping", gx: 20.5, gy: 12.5 });
+  const mark = page.getByRole("status", { name: "DM ping" });
+  await mark.waitFor();
   // One finger stays, and goes on pulling the map from where it is.
   await fingers.touch(a);
   await fingers.touch({ x: a.x + 30, y: a.y });
   await fingers.touch();
   expect((await geo()).ox - zoomed.ox).toBeCloseTo(30, 3);
+  // What the DM points at stays under the mark.
+  const ogre = await at(20.5, 12.5);
+  await expect.poll(async () => Math.abs((await mark.boundingBox())!.x + 20 - ogre.x)).toBeLessThan(1);
   await page.getByRole("button", { name: "fit the board" }).tap();
   await expect.poll(async () => (await geo()).scale).toBeCloseTo(390 / 1920, 3);
 });
