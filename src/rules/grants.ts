@@ -202,6 +202,9 @@ export function andList(names: readonly string[]): string {
 
 // ---------------------------------------------------------------- reading values
 
+/** What is read of one rules text. None is as long; a stranger's pack may hold one that would take minutes. */
+export const READ_MAX = 20_000;
+
 /** A name as two spellings of it are compared. */
 export function nameKey(name: string | null | undefined): string {
   return String(name ?? "")
