@@ -80,9 +80,11 @@ function slowed(speed: number, exhaustion: number, is2014: boolean): number {
   return exhaustion >= 5 ? 0 : exhaustion >= 2 ? Math.floor(speed / 2) : speed;
 }
 
+/** The first speed counts. What cannot walk goes by its next one: a ghost flies, a shark swims. */
 function speedOf(speed: number | string | null | undefined): number {
   if (typeof speed === "number" && Number.isFinite(speed)) return Math.max(0, speed);
-  return Number(/(\d+)\s*ft/i.exec(String(speed ?? ""))?.[1] ?? 30);
+  const printed = [...String(speed ?? "").matchAll(/(\d+)\s*ft/gi)].map((found) => Number(found[1]));
+  return printed.find(Boolean) ?? printed[0] ?? 30;
 }
 
 /** Legendary actions that a stat block has a round. */
