@@ -5,6 +5,7 @@ import { applyMessage } from "../core/board/reduce";
 import type { ConditionEntry, Mini } from "../core/board/types";
 import type { DiceTotal, MessageOf } from "../core/bus/types";
 import { scores } from "../rules/sheet.fixture";
+import { aimed } from "./board/aim";
 import { advance, beginCreature, beginRequest, dismiss, needs } from "./judge";
 import { libraryOf, type Table, weapon } from "./table.fixture";
 import { endConcentration, startFight } from "./turns";
@@ -238,6 +239,13 @@ test("what a phone may not do is refused in words that tell it nothing new", () 
       "Mace takes 1 at most",
     ].map((reason) => ({ ok: false, reason })),
   );
+});
+
+test("a swarm strikes whoever it stands beside, as it cannot stand in a taken space on the board", () => {
+  const t = fight("rats", [rogue()], { rats: ["Swarm of Rats", 1, 1] });
+  const { opt, picks } = aimed(t.mini("rats"), t.option("rats", "m:bites"), t.scene);
+  expect(picks).toEqual(["pc:Mira"]);
+  expect(beginCreature({ id: "dm:1", by: "rats", opt, targets: picks, area: null }, t.scene, 0).ok).toBe(true);
 });
 
 test("an area that lasts stays on the board until its caster's concentration ends", () => {
