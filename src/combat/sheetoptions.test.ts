@@ -71,6 +71,24 @@ test("weapon ids count every stored row", () => {
   expect(own(options({}, { weapons: [unarmedWeapon()] }), "w:")).toEqual(["w:unarmed"]);
 });
 
+test("features that are a strike with a weapon, or add to every one", () => {
+  const axe = { ...unarmedWeapon(), unarmed: false, name: "Greataxe", dmg1: "1d12", dmgType: "slashing" };
+  const text = "You can make one attack as a bonus action.";
+  const list = (...names: string[]) => options({ features: names.map((name) => ({ name, text })) }, { weapons: [axe] });
+  const monk = list("Martial Arts", "Flurry of Blows");
+  const fist = { slot: "bonus", kind: "attack", hit: 5, range: { reach: 5 }, dmg: [{ dice: "1+3" }] };
+  expect(monk.get("f:martial-arts")).toMatchObject({ ...fist, targets: 1 });
+  expect(monk.get("f:flurry-of-blows")).toMatchObject({ ...fist, targets: 2 });
+  expect(list("Flurry of Blows", "Heightened Focus").get("f:flurry-of-blows")?.targets).toBe(3);
+  expect(list("Frenzy").get("f:frenzy:w:0")).toMatchObject({ ...fist, dmg: [{ dice: "1d12+3" }], targets: 1 });
+  const dice = (feature: string) => ["w:0", "w:unarmed"].map((id) => list(feature).get(id)?.dmg.length);
+  expect([dice("Radiant Strikes"), dice("Improved Divine Smite"), dice("Sneak")]).toEqual([
+    [2, 2],
+    [2, 1],
+    [1, 1],
+  ]);
+});
+
 test("a healer's kit stabilises without a check, while there is one", () => {
   const kits = (qty: number) =>
     own(options({}, { inventory: [{ name: "Healer’s Kit (10 uses)", qty }] }), "std:healers");

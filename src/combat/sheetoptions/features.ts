@@ -166,13 +166,10 @@ function clericDc(s: Sheet): number {
 const PARTICULARS = new Map<string, (opt: Option, reading: Reading) => Option[]>([
   [
     "flurry",
-    (opt, { weapons }) => {
-      const fist = weapons.find((one) => one.id === "w:unarmed");
-      if (!fist) return [opt];
-      const { hit, dmg, range } = structuredClone(fist);
-      return [{ ...opt, dmg, range, ...(hit !== undefined && { hit }) }];
-    },
+    (opt, { s, weapons }) => [{ ...strikes(opt, fist(weapons)), targets: hasFeature(s, "heightened focus") ? 3 : 2 }],
   ],
+  ["martial-arts", (opt, { weapons }) => [{ ...strikes(opt, fist(weapons)), targets: 1 }]],
+  ["frenzy", (opt, { weapons }) => frenzy(opt, weapons)],
   ["rage", (opt) => [{ ...opt, mark: "Rage" }]],
   ["patient-defense", (opt, reading) => monkMoves(opt, reading, ["disengage"], ["dodge"])],
   ["step-of-the-wind", (opt, reading) => monkMoves(opt, reading, ["dash"], ["disengage", "dash"])],
@@ -193,6 +190,36 @@ const PARTICULARS = new Map<string, (opt: Option, reading: Reading) => Option[]>
   ["divine-smite", (opt, { s }) => [divineSmite(s, opt)]],
   ["breath-weapon", (opt, { s, who }) => breathOptions(s, opt, who)],
 ]);
+
+const fist = (weapons: readonly Option[]) => weapons.find((one) => one.id === "w:unarmed");
+
+/** A feature that lets its user strike with this weapon. */
+function strikes(opt: Option, weapon: Option | undefined): Option {
+  if (!weapon) return opt;
+  const { hit, critMin, ability, dmg, range, riders } = structuredClone(weapon);
+  return {
+    ...opt,
+    kind: "attack",
+    dmg,
+    range,
+    ...(hit !== undefined && { hit }),
+    ...(critMin && { critMin }),
+    ...(ability && { ability }),
+    ...(riders && { riders }),
+  };
+}
+
+/** 2014: one more blow with a melee weapon on each turn of a rage. The 2024 frenzy adds dice to a hit. */
+function frenzy(opt: Option, weapons: readonly Option[]): Option[] {
+  const held = weapons.filter(({ id, slot, range }) => slot === "action" && range?.reach && id !== "w:unarmed");
+  if (opt.slot !== "bonus" || !held.length) return [opt];
+  return held.map((weapon) => ({
+    ...strikes(opt, weapon),
+    id: `${opt.id}:${weapon.id}`,
+    name: `${opt.name} (${weapon.name})`,
+    targets: 1,
+  }));
+}
 
 /**
  * A monk's bonus actions. In 2024 one standard action is free, and the point buys both; the 2014 point buys one of those that
@@ -241,8 +268,11 @@ function divineSmite(s: Sheet, opt: Option): Option {
   };
 }
 
+const hasFeature = (s: Sheet, name: string) =>
+  listOf(s.features).some((f) => asText(f?.name).trim().toLowerCase() === name);
+
 function turnUndead(s: Sheet): Partial<Option> {
-  const sears = listOf(s.features).some((f) => asText(f.name).trim().toLowerCase() === "sear undead");
+  const sears = hasFeature(s, "sear undead");
   return {
     kind: "save",
     ability: "wis",
