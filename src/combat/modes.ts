@@ -32,6 +32,7 @@ export interface AttackSituation {
   ft?: number | null; // distance in feet; null when not known
   attackerSees?: boolean; // the attacker sees the invisible
   targetSees?: boolean; // the target does
+  traits?: readonly string[]; // the attacker's traits that give it advantage here
   enemyNear?: boolean; // an enemy that can act stands within 5 feet of the attacker: ask `enemyNear` of sneak
   edition?: Edition | null; // the attacker's own printing; 2024 when absent
 }
@@ -67,6 +68,7 @@ export function attackMode(x: AttackSituation): ModeResult {
       [prone && ft! <= 5, "target prone within 5 ft"],
       [lit && !hasCond(attacker, "blinded"), "Faerie Fire"],
       [clauseHolds(x.opt?.advIf, attacker, target), `target ${x.opt?.advIf?.cond}`],
+      ...(x.traits ?? []).map((trait) => [true, trait] as const),
     ]),
     holding([
       [x.band === "long", "long range"],
