@@ -90,6 +90,7 @@ test("saves and checks", () => {
   expect(saveMode({ saver: mini({ conds: ["paralyzed"] }), ability: "WIS" }).autoFail).toBe("");
   expect(saveMode({ saver: mini({ conds: ["restrained"] }), ability: "dex" }).mode).toBe("dis");
   expect(saveMode({ saver: mini({ marks: ["Dodge"] }), ability: "dex" }).adv).toEqual(["Dodging"]);
+  expect(saveMode({ saver: mini({ marks: ["Rage"] }), ability: "Strength" }).adv).toEqual(["raging"]);
   expect(checkMode({ actor: mini({ conds: ["frightened", "poisoned"] }) })).toEqual({
     mode: "dis",
     adv: [],

@@ -114,7 +114,10 @@ export function saveMode(x: { saver?: Mini | null; ability: string; edition?: Ed
   const bodily = dex || ability === "str";
   return {
     ...settle(
-      holding([[dex && dodges(x.saver), "Dodging"]]),
+      holding([
+        [dex && dodges(x.saver), "Dodging"],
+        [ability === "str" && hasMark(x.saver, "Rage"), "raging"],
+      ]),
       holding([
         [dex && hasCond(x.saver, "restrained"), "restrained"],
         [isTired(x.saver, x.edition, 3), "exhausted"],
