@@ -118,6 +118,31 @@ test("class spells, free casts and the spells of feats, each once", () => {
   });
 });
 
+test("features that strengthen the spells of their class", () => {
+  const cast = (feature: string, spell: string, cls: string, school = "Evocation") => {
+    const s = {
+      mods: { int: 4, wis: 3, cha: 5 },
+      features: [{ name: feature, src: cls }],
+      castingClasses: [{ name: cls, spells: { cantrips: [spell] } }],
+    };
+    const dice = { save: "DEX", dmg: [{ dice: "1d8", type: "fire" }] };
+    const level = spell === "Fireball" ? 3 : 0;
+    const lookup = (name: string) => ({ name, casting_time: "1 action", level, school, cast: dice }) as SpellRow;
+    const sheet = { prof: 3, resources: [], spellSlots: [4, 3, 2], ...s } as unknown as Sheet;
+    const ch = { spells: { cantrips: [spell], known: [], prepared: [] } } as never;
+    const [made] = sheetOptions(sheet, ch, { spellLookup: lookup }).filter(({ id }) => id.startsWith("s:"));
+    return `${made?.dmg[0]?.dice}${made?.halfOnSave ? " half" : ""}`;
+  };
+  expect([
+    cast("Agonizing Blast", "Eldritch Blast", "Warlock"),
+    cast("Agonizing Blast", "Fire Bolt", "Warlock"),
+    cast("Potent Spellcasting", "Sacred Flame", "Cleric"),
+    cast("Empowered Evocation", "Fireball", "Wizard"),
+    cast("Empowered Evocation", "Fireball", "Wizard", "Illusion"),
+    cast("Potent Cantrip", "Acid Splash", "Wizard"),
+  ]).toEqual(["1d8+5", "1d8", "1d8+3", "1d8+4", "1d8", "1d8 half"]);
+});
+
 test("a feat's spell without slots is only cast free; a warlock's pact slots are a pool of their own", () => {
   const feat = { featCasting: { feat: "Gift", atk: 5, dc: 13, abilMod: 2, cantrips: ["Light"], spells: ["Bless"] } };
   expect(own(options(feat), "s:")).toEqual(["s:light", "s:bless:free"]);
