@@ -277,6 +277,12 @@ export const FEATURES: Readonly<Record<ScriptKey, ScriptedFeature>> & Readonly<R
   "turn-undead": { slot: "action", kind: "save", effect: "turn-undead", res: CHANNEL },
   "preserve-life": { slot: "action", kind: "heal", effect: "preserve-life", res: CHANNEL },
 
+  // what a hit deals besides, once a turn
+  "divine-strike": { hurts: ({ level }) => (level >= 14 ? "2d8" : "1d8") },
+  "primal-strike": { hurts: ({ level }) => (level >= 15 ? "2d8" : "1d8") },
+  "brutal-strike": { hurts: ({ level }) => (level >= 17 ? "2d10" : "1d10") },
+  "hunters-prey": { hurts: () => "1d8" },
+
   // species traits; their level is the character's
   "breath-weapon": {
     hurts: ({ level, ed }) => {

@@ -81,6 +81,10 @@ test("features that are a strike with a weapon, or add to every one", () => {
   expect(monk.get("f:flurry-of-blows")).toMatchObject({ ...fist, targets: 2 });
   expect(list("Flurry of Blows", "Heightened Focus").get("f:flurry-of-blows")?.targets).toBe(3);
   expect(list("Frenzy").get("f:frenzy:w:0")).toMatchObject({ ...fist, dmg: [{ dice: "1d12+3" }], targets: 1 });
+  expect(list("Divine Strike").get("f:divine-strike")).toMatchObject({
+    ...{ slot: "free", kind: "attack", autoHit: true, once: true },
+    dmg: [{ dice: "1d8", type: "radiant" }],
+  });
   const dice = (feature: string) => ["w:0", "w:unarmed"].map((id) => list(feature).get(id)?.dmg.length);
   expect([dice("Radiant Strikes"), dice("Improved Divine Smite"), dice("Sneak")]).toEqual([
     [2, 2],

@@ -116,7 +116,7 @@ export function canUse(
   const refused = (reason: string): UseCheck => ({ ok: false, reason, cost: {}, warn: "" });
   if (!turn || !opt) return refused("no option");
   const cost: UseCost = {};
-  for (const test of [ability, secondWeapon, partOfTurn, resource, spellSlot, dailyUse]) {
+  for (const test of [ability, oncePerTurn, partOfTurn, resource, spellSlot, dailyUse]) {
     const verdict = test(turn, opt, creature);
     if (typeof verdict === "string") return refused(verdict);
     Object.assign(cost, verdict);
@@ -146,7 +146,8 @@ function ability(_turn: Turn, opt: Option, creature: Creature): Verdict {
 /** Why the extra attack with a second light weapon is not due, before the first. */
 export const NO_FIRST = "attack with another light weapon first";
 
-function secondWeapon({ flags }: Turn, { secondOf }: Option): Verdict {
+function oncePerTurn({ flags }: Turn, { secondOf, once }: Option): Verdict {
+  if (once && flags.added) return "already used this turn";
   if (secondOf === undefined) return {};
   if (flags.second) return "already made this turn";
   return flags.light && flags.light !== secondOf ? {} : NO_FIRST;
@@ -232,6 +233,7 @@ export function spend(
   if (cost.bonus) after.bonus -= 1;
   after.move.used += cost.move ?? 0;
   if (cost.slot) after.slotSpell = true;
+  if (opt.once) after.flags.added = true;
   const { light } = after.flags;
   if (opt.secondOf !== undefined) after.flags.second = true;
   else if (opt.light) {

@@ -188,6 +188,20 @@ const PARTICULARS = new Map<string, (opt: Option, reading: Reading) => Option[]>
     ],
   ],
   ["divine-smite", (opt, { s }) => [divineSmite(s, opt)]],
+  [
+    "divine-strike",
+    (opt, { who }) => [addedStrike(opt, who, who.ed === "one" ? ["radiant", "necrotic"] : ["radiant"])],
+  ],
+  ["primal-strike", (opt, { who }) => [addedStrike(opt, who, ["cold", "fire", "lightning", "thunder"])]],
+  ["brutal-strike", (opt, { who }) => [addedStrike(opt, who)]],
+  // One of the hunter's choices; what another one does stands with the feature itself.
+  [
+    "hunters-prey",
+    (opt, { who }) => [
+      opt,
+      { ...addedStrike(opt, who), id: `${opt.id}:colossus-slayer`, name: `${opt.name} (Colossus Slayer)` },
+    ],
+  ],
   ["breath-weapon", (opt, { s, who }) => breathOptions(s, opt, who)],
 ]);
 
@@ -247,6 +261,22 @@ function monkMoves(
       std,
     };
   });
+}
+
+/** Dice for whoever was just hit with a weapon. Without a type they are the weapon's. */
+function addedStrike(opt: Option, who: FeatureHolder, types: readonly string[] = []): Option {
+  return {
+    ...opt,
+    slot: "free",
+    kind: "attack",
+    range: null,
+    autoHit: true,
+    targets: 1,
+    darts: 1,
+    once: true,
+    dmg: [{ dice: featureRule(opt.name)?.hurts?.(who) ?? "", type: types[0] ?? null }],
+    ...(types.length > 1 && { types: [...types] }),
+  };
 }
 
 /** 2014: a slot's dice for whoever was just hit. In 2024 it is a spell. */
