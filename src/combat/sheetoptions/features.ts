@@ -190,16 +190,16 @@ const PARTICULARS = new Map<string, (opt: Option, reading: Reading) => Option[]>
   ["divine-smite", (opt, { s }) => [divineSmite(s, opt)]],
   [
     "divine-strike",
-    (opt, { who }) => [addedStrike(opt, who, who.ed === "one" ? ["radiant", "necrotic"] : ["radiant"])],
+    (opt, reading) => [addedStrike(opt, reading, "radiant", ...(reading.who.ed === "one" ? ["necrotic"] : []))],
   ],
-  ["primal-strike", (opt, { who }) => [addedStrike(opt, who, ["cold", "fire", "lightning", "thunder"])]],
-  ["brutal-strike", (opt, { who }) => [addedStrike(opt, who)]],
+  ["primal-strike", (opt, reading) => [addedStrike(opt, reading, "cold", "fire", "lightning", "thunder")]],
+  ["brutal-strike", (opt, reading) => [addedStrike(opt, reading)]],
   // One of the hunter's choices; what another one does stands with the feature itself.
   [
     "hunters-prey",
-    (opt, { who }) => [
+    (opt, reading) => [
       opt,
-      { ...addedStrike(opt, who), id: `${opt.id}:colossus-slayer`, name: `${opt.name} (Colossus Slayer)` },
+      { ...addedStrike(opt, reading), id: `${opt.id}:colossus-slayer`, name: `${opt.name} (Colossus Slayer)` },
     ],
   ],
   ["breath-weapon", (opt, { s, who }) => breathOptions(s, opt, who)],
@@ -263,8 +263,9 @@ function monkMoves(
   });
 }
 
-/** Dice for whoever was just hit with a weapon. Without a type they are the weapon's. */
-function addedStrike(opt: Option, who: FeatureHolder, types: readonly string[] = []): Option {
+/** Dice for whoever was just hit with a weapon. Without types of their own they have that of the first weapon. */
+function addedStrike(opt: Option, { who, weapons }: Reading, ...types: readonly string[]): Option {
+  const type = types[0] ?? weapons[0]?.dmg[0]?.type ?? null;
   return {
     ...opt,
     slot: "free",
@@ -274,7 +275,7 @@ function addedStrike(opt: Option, who: FeatureHolder, types: readonly string[] =
     targets: 1,
     darts: 1,
     once: true,
-    dmg: [{ dice: featureRule(opt.name)?.hurts?.(who) ?? "", type: types[0] ?? null }],
+    dmg: [{ dice: featureRule(opt.name)?.hurts?.(who) ?? "", type }],
     ...(types.length > 1 && { types: [...types] }),
   };
 }
