@@ -122,6 +122,18 @@ test("class spells, free casts and the spells of feats, each once", () => {
   });
 });
 
+test("a feature against which a creature saves", () => {
+  const text =
+    "For 1 ki point, it must succeed on a Constitution saving throw, or it is stunned until the end of your next turn.";
+  const resources = [{ key: "ki", name: "Ki", max: 5 }];
+  const monk = options({ resources, features: [{ name: "Stunning Strike", text }] });
+  expect(monk.get("f:stunning-strike")).toMatchObject({
+    ...{ slot: "free", kind: "save", ability: "con", dc: 15, range: { reach: 5 }, targets: 1 },
+    cost: { res: "ki", n: 1 },
+    onFail: { conds: ["stunned"], rounds: 1 },
+  });
+});
+
 test("features that strengthen the spells of their class", () => {
   const cast = (feature: string, spell: string, cls: string, school = "Evocation") => {
     const s = {

@@ -1,11 +1,12 @@
 // What a character's features let it do in a fight, and what they cost.
 
-import type { Edition } from "../../catalogue/rows";
+import type { AbilityKey, Edition } from "../../catalogue/rows";
 import { asText } from "../../core/geo";
 import type { Sheet, SheetFeature, SheetResource } from "../../rules/types";
-import { effectOf } from "../effects";
+import { effectOf, effectsFor } from "../effects";
 import { FEATURES, type FeatureHolder, featureRule, type ScriptKey, scriptKey } from "../features";
 import { classifyFeature, listOf, type Option, type ResourceCost, signed, slug } from "../options";
+import type { RangeSpec } from "../range";
 import type { SheetContext } from "../sheetoptions";
 import { breathOptions, speciesOption } from "./species";
 import { slotCostOf, slotPoolsOf } from "./spells";
@@ -202,6 +203,16 @@ const PARTICULARS = new Map<string, (opt: Option, reading: Reading) => Option[]>
       { ...addedStrike(opt, reading), id: `${opt.id}:colossus-slayer`, name: `${opt.name} (Colossus Slayer)` },
     ],
   ],
+  ["stunning-strike", (opt, reading) => [forced(opt, reading, "con", "wis", { reach: 5 })]],
+  [
+    "abjure-foes",
+    (opt, reading) => [forced(opt, reading, "wis", "cha", { normal: 60, long: 60 }, reading.who.mods.cha)],
+  ],
+  // In 2024 it takes hold of those around its user whom that one chooses: the DM asks them.
+  [
+    "intimidating-presence",
+    (opt, reading) => [reading.who.ed === "one" ? opt : forced(opt, reading, "wis", "cha", { normal: 30, long: 30 })],
+  ],
   ["breath-weapon", (opt, { s, who }) => breathOptions(s, opt, who)],
 ]);
 
@@ -261,6 +272,20 @@ function monkMoves(
       std,
     };
   });
+}
+
+/** A feature against which the creatures picked save. `by` is the ability that its DC goes by. */
+function forced(
+  opt: Option,
+  { s }: Reading,
+  ability: AbilityKey,
+  by: AbilityKey,
+  range: RangeSpec,
+  targets = 1,
+): Option {
+  const dc = 8 + (s.prof ?? 2) + (s.mods?.[by] ?? 0);
+  const made: Option = { ...opt, kind: "save", ability, dc, halfOnSave: false, range, targets: Math.max(1, targets) };
+  return { ...made, ...effectsFor(made) };
 }
 
 /** Dice for whoever was just hit with a weapon. Without types of their own they have that of the first weapon. */
