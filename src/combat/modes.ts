@@ -27,7 +27,7 @@ export interface SaveModeResult extends ModeResult {
 export interface AttackSituation {
   attacker?: Mini | null; // the attacker's token
   target?: Mini | null; // the target's
-  opt?: Partial<Pick<Option, "advIf" | "range">> | null; // the attack
+  opt?: Partial<Pick<Option, "advIf" | "range" | "ability">> | null; // the attack
   band?: RangeBand; // where the target stands to its range
   ft?: number | null; // distance in feet; null when not known
   attackerSees?: boolean; // the attacker sees the invisible
@@ -68,6 +68,9 @@ export function attackMode(x: AttackSituation): ModeResult {
       [prone && ft! <= 5, "target prone within 5 ft"],
       [lit && !hasCond(attacker, "blinded"), "Faerie Fire"],
       [clauseHolds(x.opt?.advIf, attacker, target), `target ${x.opt?.advIf?.cond}`],
+      [hasMark(attacker, "Reckless") && x.opt?.ability === "str", "reckless attack"],
+      [hasMark(target, "Reckless"), "target reckless"],
+      [hasMark(attacker, "Steady Aim"), "steady aim"],
       ...(x.traits ?? []).map((trait) => [true, trait] as const),
     ]),
     holding([

@@ -81,6 +81,7 @@ test("features that are a strike with a weapon, or add to every one", () => {
   expect(monk.get("f:flurry-of-blows")).toMatchObject({ ...fist, targets: 2 });
   expect(list("Flurry of Blows", "Heightened Focus").get("f:flurry-of-blows")?.targets).toBe(3);
   expect(list("Frenzy").get("f:frenzy:w:0")).toMatchObject({ ...fist, dmg: [{ dice: "1d12+3" }], targets: 1 });
+  expect(list("Reckless Attack").get("f:reckless-attack")).toMatchObject({ slot: "free", mark: "Reckless" });
   expect(list("Divine Strike").get("f:divine-strike")).toMatchObject({
     ...{ slot: "free", kind: "attack", autoHit: true, once: true },
     dmg: [{ dice: "1d8", type: "radiant" }],

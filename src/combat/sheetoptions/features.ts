@@ -170,8 +170,10 @@ const PARTICULARS = new Map<string, (opt: Option, reading: Reading) => Option[]>
     (opt, { s, weapons }) => [{ ...strikes(opt, fist(weapons)), targets: hasFeature(s, "heightened focus") ? 3 : 2 }],
   ],
   ["martial-arts", (opt, { weapons }) => [{ ...strikes(opt, fist(weapons)), targets: 1 }]],
-  ["frenzy", (opt, { weapons }) => frenzy(opt, weapons)],
+  ["frenzy", (opt, reading) => frenzy(opt, reading)],
   ["rage", (opt) => [{ ...opt, mark: "Rage" }]],
+  ["reckless-attack", (opt) => [{ ...opt, mark: "Reckless" }]],
+  ["steady-aim", (opt) => [{ ...opt, mark: "Steady Aim" }]],
   ["patient-defense", (opt, reading) => monkMoves(opt, reading, ["disengage"], ["dodge"])],
   ["step-of-the-wind", (opt, reading) => monkMoves(opt, reading, ["dash"], ["disengage", "dash"])],
   ["divine-spark", (opt, { s }) => divineSpark(s, opt)],
@@ -234,10 +236,11 @@ function strikes(opt: Option, weapon: Option | undefined): Option {
   };
 }
 
-/** 2014: one more blow with a melee weapon on each turn of a rage. The 2024 frenzy adds dice to a hit. */
-function frenzy(opt: Option, weapons: readonly Option[]): Option[] {
-  const held = weapons.filter(({ id, slot, range }) => slot === "action" && range?.reach && id !== "w:unarmed");
-  if (opt.slot !== "bonus" || !held.length) return [opt];
+/** 2014: one more blow with a melee weapon on each turn of a rage. In 2024 the turn's first hit deals more. */
+function frenzy(opt: Option, reading: Reading): Option[] {
+  if (reading.who.ed === "one") return [addedStrike(opt, reading)];
+  const held = reading.weapons.filter(({ id, slot, range }) => slot === "action" && range?.reach && id !== "w:unarmed");
+  if (!held.length) return [opt];
   return held.map((weapon) => ({
     ...strikes(opt, weapon),
     id: `${opt.id}:${weapon.id}`,
