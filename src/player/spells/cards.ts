@@ -4,7 +4,7 @@ import { packMark } from "../../catalogue/packs";
 import type { Edition, SpellRow } from "../../catalogue/rows";
 import { isDead } from "../../character/record";
 import { button, el, h, hint } from "../../core/elements";
-import { fill, keepDrawn } from "../../core/repaint";
+import { fill, keepDrawn, soon } from "../../core/repaint";
 import { char } from "../app/app";
 import { markChip, modText, prose } from "../play/frame";
 import { openCast } from "./cast";
@@ -177,15 +177,18 @@ export function filterBox(pane: HTMLElement): HTMLElement {
     autocomplete: "off",
   });
   field.value = query;
+  const filter = () => applySpellFilter(pane);
+  const filterNext = soon(filter, { isLater: () => true }); // the letter shows first
   const search = () => {
     query = field.value;
-    applySpellFilter(pane);
+    filterNext();
   };
   field.addEventListener("input", search);
   field.addEventListener("keydown", (event) => {
     const { key, isComposing } = event;
     if (key === "Enter" && !isComposing && query.trim()) {
       event.preventDefault(); // or the same press would go on to what has the focus then
+      filter();
       showFirst(pane);
     }
     if (key !== "Escape") return;

@@ -61,7 +61,7 @@ export function openCast(spell: SpellRow, name: string, sheet: SpellSheet, ritua
   let done: Way | null = null; // the sheet is drawn again when another one above it closes
   openSheet(`Cast ${name}`, (body) => {
     const resolve = (way: Way) => {
-      body.closest(".sheet")?.classList.add("cast");
+      body.closest("#sheetHost")?.classList.add("casting");
       body.replaceChildren(...resolution(spell, name, sheet, way));
     };
     const use = (way: Way) => {
