@@ -59,27 +59,32 @@ export async function openBoard(folder: string): Promise<KeptBoard> {
   const whole = (): MessageOf<"state:full"> => ({ t: "state:full", s: board, ...(view && { view }) });
 
   let file: FileHandle | null = null; // takes further changes
+  let isBehind = false; // a write failed, so the file is no ground for further changes
   let batch: { lines: string[]; written: Promise<void> } | null = null; // waits for the disk
 
-  /** What a failed write leaves behind is no ground for further changes: the next one writes the file anew. */
   const keep = async (write: () => Promise<void>) => {
     try {
       await inLine(write);
     } catch (failure) {
-      lines = LINES_MAX;
+      isBehind = true;
       throw failure;
     }
   };
 
+  const replace = async (text: string) => {
+    await file?.close();
+    file = null;
+    await writeWhole(path, text);
+    isBehind = false;
+  };
+
+  const boardText = () => `${JSON.stringify(whole())}\n`;
+
   const rewrite = () => {
     lines = 1;
     batch = null; // what comes now belongs behind this
-    const text = `${JSON.stringify(whole())}\n`;
-    return keep(async () => {
-      await file?.close();
-      file = null;
-      await writeWhole(path, text);
-    });
+    const text = boardText();
+    return keep(() => replace(text));
   };
 
   /** Changes that come while the disk is busy go to it together. */
@@ -88,6 +93,7 @@ export async function openBoard(folder: string): Promise<KeptBoard> {
       const own = { lines: [] as string[], written: Promise.resolve() };
       own.written = keep(async () => {
         if (batch === own) batch = null;
+        if (isBehind) return replace(boardText()); // a change that is in there already does no harm behind it
         file ??= await open(path, "as", PRIVATE_FILE); // what is written is on the disk
         await file.appendFile(own.lines.join(""));
       });
