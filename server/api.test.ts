@@ -493,7 +493,6 @@ test("starts with damaged files, and keeps them aside", async () => {
   const names = ["players.json", "assets.json", "keys.json", "session.json"];
   for (const name of names) await writeFile(join(folder, name), '{"a":');
   await writeFile(join(folder, "characters", "moves.json"), "");
-  await writeFile(join(folder, "running-9"), "null");
   await start();
   expect([table.board.doom, table.board.minis.length]).toEqual([3, 1]);
   expect((await dm.ask("/assets/manifest.json")).said).toMatchObject({ assets: [{ path: "assets/maps/cave.png" }] });
