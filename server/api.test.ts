@@ -295,11 +295,12 @@ test("takes nothing that a page of another site sends with the browser's pass", 
 test("has the whole board after a restart, and gives it to who asks", async () => {
   await dm.post({ t: "state:full", s: board({ doom: 3 }), view: { w: 800, h: 600 } });
   await dm.post({ t: "mini:add", mini: mini("ogre") });
+  await dm.post({ t: "view", w: 1920, h: 1080 });
   await table.close();
   await start();
   await mira.post({ t: "state:req" });
   expect(await mira.hear()).toMatchObject([
-    { t: "state:full", s: { doom: 3, minis: [{ id: "ogre" }] }, view: { w: 800 } },
+    { t: "state:full", s: { doom: 3, minis: [{ id: "ogre" }] }, view: { w: 1920 } },
   ]);
 });
 

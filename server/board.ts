@@ -3,6 +3,7 @@
 import { type FileHandle, open } from "node:fs/promises";
 import { join } from "node:path";
 import { defaultState } from "../src/core/board/empty";
+import { isNumber } from "../src/core/board/read";
 import { applyMessage } from "../src/core/board/reduce";
 import type { BoardState, DirtyTag } from "../src/core/board/types";
 import { isMessage } from "../src/core/bus/messages";
@@ -37,6 +38,7 @@ export async function openBoard(folder: string): Promise<KeptBoard> {
       known = true;
       view = msg.view ?? view;
     }
+    if (msg.t === "view" && isNumber(msg.w) && isNumber(msg.h)) view = { w: msg.w, h: msg.h };
     return applyMessage(board, msg);
   };
 
@@ -111,7 +113,7 @@ export async function openBoard(folder: string): Promise<KeptBoard> {
     view: () => view,
     apply: (msg) => {
       const tag = take(msg);
-      if (!known || tag === null) return { tag, kept: Promise.resolve() };
+      if (!known || (tag === null && msg.t !== "view")) return { tag, kept: Promise.resolve() };
       if (msg.t === "state:full" || lines >= LINES_MAX) return { tag, kept: rewrite() };
       lines++;
       return { tag, kept: append(`${JSON.stringify(msg)}\n`) };
