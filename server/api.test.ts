@@ -264,6 +264,21 @@ test("tells a window that was away what it missed, and nobody what is for anothe
   expect((await mira.ask("/api/poll?cid=cnew")).said.events).toEqual([]);
 });
 
+test("remembers inspiration for a phone that sleeps through an evening of rolls", async () => {
+  await dm.post({ t: "insp:give", charId: "mira" });
+  const msgs = Array.from({ length: 500 }, () => ({ msg: { t: "roll:report", total: 1, rolls: [1] } }));
+  for (let n = 0; n < 2; n++) await tobin.ask("/api/bus", { src: "ctobin", msgs });
+  const heard: string[] = [];
+  for (let read = 1, more = true; more; ) {
+    const { events, more: isMore } = (await mira.ask(`/api/poll?cid=cback&read=${read}`)).said as unknown as PollAnswer;
+    heard.push(...types(events.map(({ msg }) => msg)));
+    read = events.at(-1)?.n ?? read;
+    more = isMore;
+  }
+  expect(heard).toContain("insp:give");
+  expect(heard.length).toBeLessThan(400);
+});
+
 test("reaches a window that has read further than a clock that was set back", async () => {
   const read = Date.now() + 3_600_000;
   const hear = async () => (await mira.ask(`/api/poll?cid=cmira&read=${read}`)).said.events;
