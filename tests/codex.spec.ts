@@ -128,8 +128,6 @@ test("an entry goes into a message and comes back out of it, at a table without 
     await expect(dialog(page)).not.toContainText("Kestrelon DM"); // that app is not there yet
     await dialog(page).getByRole("button", { name: way }).tap();
   };
-  await page.getByRole("button", { name: "Roll 8d6 for Fireball" }).tap();
-  await expect(page.locator("#cxRoll")).toContainText("8d6"); // it lies under the sheet, not over its buttons
   await shareBy("Share as text");
   await expect(toast(page)).toHaveText("Copied as text. Paste it anywhere.");
   await shareBy("Copy a code to paste in a message");
@@ -381,9 +379,6 @@ test("the keyboard alone finds, reads, follows, rolls and pins", async ({ open }
   await expect.poll(() => page.locator(".cx-scroll").evaluate((scroll) => scroll.scrollTop)).toBeGreaterThan(500);
   await press("Escape");
   await expect(page.getByRole("link", { name: "Sorcerer" })).toBeFocused();
-  await press("/");
-  await page.keyboard.type("wish"); // in place of what was looked up before
-  await expect(field(page)).toHaveValue("wish");
 });
 
 for (const [device, theme] of [

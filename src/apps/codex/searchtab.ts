@@ -5,7 +5,6 @@ import { icon } from "../../core/icons";
 import { fillList } from "../../core/longlist";
 import { undisturbed } from "../../core/repaint";
 import type { KindId } from "../../reading/links";
-import { sheetsOpen, shell } from "../shared/shell";
 import type { SearchGroup, SearchResult } from "./corpus";
 import { uncoverList } from "./reader";
 import { failedNote, loadingWords, rowEl, setRow, statusLine } from "./rows";
@@ -186,7 +185,7 @@ async function showAll(section: Section): Promise<void> {
 
 // ---------------------------------------------------------------- the field
 
-/** The search field for the masthead. The key "/" leads to it from every tab and every record. */
+/** The search field for the masthead. */
 export function buildSearchInput(): HTMLElement {
   const input = h("input", {
     type: "search",
@@ -197,7 +196,6 @@ export function buildSearchInput(): HTMLElement {
     autocorrect: "off",
     spellcheck: "false",
     enterkeyhint: "search",
-    "aria-keyshortcuts": "/",
   });
   const clear = iconButton("close", "Clear the search", () => {
     clearSearch();
@@ -221,14 +219,6 @@ export function buildSearchInput(): HTMLElement {
       parts?.results.querySelector<HTMLElement>(".cx-row")?.click();
       input.blur();
     });
-  });
-  document.addEventListener("keydown", (event) => {
-    if (event.key !== "/" || event.ctrlKey || event.altKey || event.metaKey || sheetsOpen()) return;
-    if ((event.target as Element).matches("input, select, textarea")) return;
-    event.preventDefault();
-    if (shell()?.current() !== "search") shell()?.go("search");
-    input.focus();
-    input.select();
   });
   return h("div", { class: "cx-search", role: "search" }, [icon("search"), input, clear]);
 }
