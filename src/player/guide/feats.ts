@@ -117,19 +117,23 @@ function abilityControls(s: Sheet, name: string): HTMLElement[] {
   });
 }
 
-/** The fields of a feat's increase as it is placed now. `place` gets each new pick with its place among the increases. */
+/**
+ * The fields of a feat's increase as it is placed now. `place` gets each new pick with its place among the increases; `whose`
+ * stands before "+1 to".
+ */
 export function increaseFields(
   s: Sheet,
   name: string,
   { specs, picks }: AbilityChoice,
   place: (at: number, pick: AbilityPick) => void,
+  whose = `${name}: `,
 ): HTMLElement[] {
   return [...specs.entries()].flatMap(([at, spec]) => {
     if (!isPicked(spec) || !spec.from.length || !spec.count) return [];
     const chosen = pickedAbilities(spec, picks[at]);
     const warning = resilientWarn(s, name, chosen);
     return [
-      increaseRow(s, name, spec, chosen, (picked) => place(at, pickOf(spec, picked))),
+      increaseRow(s, name, `${whose}+${spec.amount} to`, spec, chosen, (picked) => place(at, pickOf(spec, picked))),
       ...(warning ? [el("p", "hint warn", warning)] : []),
     ];
   });
@@ -138,6 +142,7 @@ export function increaseFields(
 function increaseRow(
   s: Sheet,
   name: string,
+  label: string,
   spec: PickedIncrease,
   chosen: ReturnType<typeof pickedAbilities>,
   place: (picked: Parameters<typeof pickOf>[1]) => void,
@@ -158,7 +163,7 @@ function increaseRow(
       { class: !chosen[i] && "unset" },
     ),
   );
-  return h("div", { class: "row" }, [el("span", "hint", `${name}: +${spec.amount} to`), ...fields]);
+  return h("div", { class: "row" }, [el("span", "hint", label), ...fields]);
 }
 
 /** Three skills or tools, as the feat Skilled gives them. */

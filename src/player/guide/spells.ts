@@ -9,9 +9,10 @@ import type { GrantOption, Sheet, SheetCasting } from "../../rules/types";
 import { edit } from "../app/edit";
 import { multiclassCastingLines } from "../play/castinglines";
 import { choiceStep } from "./choicestep";
-import { bonusCantripCard, bonusCantripFor, heldSpellLabels, tomeCard } from "./grantspells";
+import { bonusCantripCard, bonusCantripFor, tomeCard } from "./grantspells";
 import { spellBlock } from "./spellblock";
 import { expandedBySource } from "./spellchooser";
+import { heldSpellLabels } from "./spellchooser/held";
 import { fillList, listsOf, type SpellList } from "./spelllists";
 
 /** Fills the page. */

@@ -134,8 +134,10 @@ function judge(one: Allowance, add: Add): void {
   );
 }
 
-const missingFrom = (book: readonly string[], prepared: readonly string[]): string[] =>
-  prepared.filter((name) => !book.includes(name));
+function missingFrom(book: readonly string[], prepared: readonly string[]): string[] {
+  const held = new Set(book);
+  return prepared.filter((name) => !held.has(name));
+}
 
 /** The spells of every class that casts, each judged by its own limits. */
 export const spells: Check = (ch, s, add) => {
