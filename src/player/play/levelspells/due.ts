@@ -1,5 +1,6 @@
 // The spells of a level: how many are to be picked, and from what. Pure.
 
+import { bareSpellName } from "../../../catalogue/data";
 import { classKeyOf } from "../../../character/spellstore";
 import type { SpellListName } from "../../../character/types";
 import { optionEffect } from "../../../rules/classoptions";
@@ -20,7 +21,10 @@ export interface LevelSpells {
   book: number; // to copy into the spellbook
 }
 
-/** Counts what the level owes; null for a class that does not cast. Picks that are too many go, the last ones first. */
+/**
+ * Counts what the level owes; null for a class that does not cast. Picks that cannot be made any more go, and so do those that
+ * are too many, the last ones first.
+ */
 export function countSpells(w: LevelTaken, c: AdvancingClass): LevelSpells | null {
   const { s, plan } = w;
   const at = (level: number, mods: LevelTaken["s"]["mods"]) =>
@@ -46,8 +50,13 @@ export function countSpells(w: LevelTaken, c: AdvancingClass): LevelSpells | nul
     book: after.book ? (c.held ? 2 : after.bookMax) : 0,
   };
   plan.newCantrips.splice(due.cantrips);
-  plan.newSpells.splice(due.spells);
   plan.newBook.splice(due.book);
+  // One that the new subclass gives, or that is not copied into the book after all, is chosen anew.
+  const { fromNames, exclude } = levelPool(w, c, due, "spell");
+  const has = (names: readonly string[] | null | undefined, spell: string) =>
+    names?.some((name) => bareSpellName(name) === bareSpellName(spell));
+  const open = plan.newSpells.filter((spell) => !has(exclude, spell) && (!fromNames || has(fromNames, spell)));
+  plan.newSpells.splice(0, plan.newSpells.length, ...open.slice(0, due.spells));
   return due;
 }
 

@@ -281,6 +281,30 @@ describe.skipIf(!isBuilt)(
       expect(blockersOf(w, c, due).map(([need]) => need)).toEqual(["spell"]);
     });
 
+    test("spells that a later pick gives or takes away are owed again", () => {
+      const at = (name: string, level: number): LevelTaken => {
+        const s = buildSheet(begin(ordinary("one", [{ def: findEntry(refs.classes, name, "one")!, level }])), refs);
+        const plan = planFor({ refs, s, ed: "one" }, name, null);
+        return { refs, s, ed: "one", plan, total: level + 1, spellList: () => spells };
+      };
+      const left = (w: LevelTaken) => {
+        countSpells(w, advancingClass(w));
+        return w.plan.newSpells;
+      };
+      const cleric = at("Cleric", 2);
+      cleric.plan.newSpells.push("Aid");
+      expect(left(cleric)).toEqual(["Aid"]);
+      cleric.plan.newSub = "Life Domain";
+      expect(left(cleric)).toEqual([]);
+
+      const wizard = at("Wizard", 2);
+      wizard.plan.newBook.push("Web", "Knock");
+      wizard.plan.newSpells.push("Web");
+      expect(left(wizard)).toEqual(["Web"]);
+      wizard.plan.newBook.shift();
+      expect(left(wizard)).toEqual([]);
+    });
+
     test("the increase, taken as a feat at a boon's level, is an increase", () => {
       const s = buildSheet(
         begin(ordinary("one", [{ def: findEntry(refs.classes, "Fighter", "one")!, level: 18 }])),
