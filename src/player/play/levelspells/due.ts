@@ -7,7 +7,7 @@ import { optionEffect } from "../../../rules/classoptions";
 import { grantedOverlap } from "../../../rules/effects";
 import { multiclassSlots } from "../../../rules/spellcasting";
 import type { Sheet } from "../../../rules/types";
-import type { SpellPoolOptions } from "../../guide/spellchooser/pool";
+import { listsFor, type SpellPoolOptions } from "../../guide/spellchooser/pool";
 import { asiMods, owedOptions } from "../levelchoices/owed";
 import { type ClassCasting, castingAt } from "../levelread";
 import type { AdvancingClass, LevelTaken } from "../levelup/plan";
@@ -94,5 +94,6 @@ export function levelPool(w: LevelTaken, c: AdvancingClass, { after }: LevelSpel
     return { ...levelled, fromNames: [...ownSpells(w, c, "book"), ...plan.newBook], exclude: spells.prepared };
   const free = after.granted.map(({ name }) => name);
   const swapped = plan.swapIn ? [plan.swapIn] : [];
-  return { ...levelled, extraNames, exclude: [...spells[listKey], ...free, ...swapped] };
+  const lists = c.def ? listsFor(c.def, clsName, c.next, true) : clsName;
+  return { ...levelled, clsName: lists, extraNames, exclude: [...spells[listKey], ...free, ...swapped] };
 }
