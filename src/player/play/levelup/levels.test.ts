@@ -195,6 +195,9 @@ const standing = (ch: CharacterRecord) =>
     levels: Object.keys(ch.levelLog ?? {}),
   });
 
+/** What the sheet then says. */
+const onSheet = (s: Sheet) => [s.hpMax, !!s.tomeGrant, ...s.features.map(({ name }) => name)];
+
 /** What the window cannot ask: the guided build opens on it once the level is confirmed. */
 const FOR_THE_BUILD = [
   /^(Skilled: |Magic Initiate: no |Circle.* Spells offers |Pact of the Tome: )/,
@@ -221,9 +224,10 @@ function climb(path: readonly ClassRow[], seed: number): void {
   };
   build();
 
-  const steps: { before: ReturnType<typeof standing>; built: string[][]; who: string }[] = [];
+  const steps: { before: ReturnType<typeof standing>; sheet: unknown[]; built: string[][]; who: string }[] = [];
   for (const def of path.slice(1)) {
     const before = standing(ch);
+    const sheet = onSheet(buildSheet(ch, refs));
     const gains = levelUp(ch, def, random);
     const who = `${classLevelsLabel(ch.classes)} (${edition}, seed ${seed})`;
     const asked = buildSheet(ch, refs).issues.map(({ msg }) => msg);
@@ -242,10 +246,10 @@ function climb(path: readonly ClassRow[], seed: number): void {
       `features of ${who}`,
     ).toEqual([]);
     const built = SPELL_LISTS.map((list, i) => ch.spells[list].filter((name) => !confirmed.spells[i]?.includes(name)));
-    steps.push({ before, built, who });
+    steps.push({ before, sheet, built, who });
   }
 
-  for (const { before, built, who } of steps.reverse()) {
+  for (const { before, sheet, built, who } of steps.reverse()) {
     // What the guided build has added since is no level's.
     for (const [i, list] of SPELL_LISTS.entries())
       ch.spells[list] = ch.spells[list].filter((name) => !built[i]?.includes(name));
@@ -253,6 +257,7 @@ function climb(path: readonly ClassRow[], seed: number): void {
     const s = buildSheet(ch, refs);
     materialize(ch.spells, s.spellClassKeys, s.spellPrimaryKey);
     expect(standing(ch), `back from ${who}`).toEqual(before);
+    expect(onSheet(s), `sheet back from ${who}`).toEqual(sheet);
   }
 }
 
