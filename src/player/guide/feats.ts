@@ -5,7 +5,7 @@ import type { AbilityPick, CharacterRecord } from "../../character/types";
 import { button, card, el, h, hint } from "../../core/elements";
 import { type Choices, dropDown } from "../../core/fields";
 import { skillName, titleWords } from "../../rules/grants";
-import { GIVES_FEAT, RACE_FEAT_ID, raceGrantFeat } from "../../rules/sheet/racefeat";
+import { GIVES_FEAT, RACE_FEAT_ID, raceGrantFeat, unaccountedFeats } from "../../rules/sheet/racefeat";
 import { featArticle, pseudoFeat } from "../../rules/skillgrants";
 import { own } from "../../rules/tables";
 import { allToolNames, setFeatPool } from "../../rules/toolgrants";
@@ -59,6 +59,8 @@ function featCard(refs: RulesRefs, s: Sheet, feat: FeatListEntry): HTMLElement {
     list ? `${name} (${list})` : name,
     hint(isChosen ? originWords(s, name) : `From your ${s.bg?.name ?? ""} background.`),
   );
+  if (isChosen && isUnearned(s, name))
+    made.append(el("p", "hint warn", "Nothing you chose grants this feat. Remove it, unless your DM granted it."));
   const controls = choiceControls(s, name);
   const text = findEntry(refs.feats, name, ed, s.char.edition)?.text;
   if (text && controls.length)
@@ -77,6 +79,11 @@ function removeFeat(c: CharacterRecord, name: string): void {
   c.feats = c.feats.filter((held) => !isFeat(held, name));
   for (const [id, picks] of Object.entries(c.choices ?? {}))
     if (id.startsWith("feat:pseudo:") && picks.includes(name)) delete c.choices[id];
+}
+
+/** Whether a feat of a new character is left over from another species. */
+function isUnearned({ char, level, raceFeatDue }: Sheet, name: string): boolean {
+  return level === 1 && !raceFeatDue && [raceGrantFeat(char), ...unaccountedFeats(char)].includes(name);
 }
 
 /** Where a chosen feat comes from. */
