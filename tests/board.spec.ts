@@ -141,8 +141,19 @@ test("a token follows the finger, the table hears of few squares and of the last
   await expect.poll(() => whereIs("wolf")).toEqual({ gx: 25.5, gy: 12.5 });
   expect(await whereIs("bear")).toEqual({ gx: 22, gy: 16 });
 
-  // A fight begins under the finger: the token is where the table has it.
+  // The DM moves it under the finger, which has the last word.
   table.intercept(null);
+  const atTable = (id: string) => table.board.minis.find((mini) => mini.id === id);
+  const bear = await at(22, 16);
+  await fingers.touch(bear);
+  await fingers.touch(await at(20, 16));
+  await expect.poll(() => atTable("bear")?.gx).toBe(20);
+  await dm.say({ t: "mini:move", id: "bear", gx: 24, gy: 18 });
+  await expect.poll(() => whereIs("bear")).toEqual({ gx: 24, gy: 18 });
+  await fingers.touch();
+  await expect.poll(() => atTable("bear")).toMatchObject({ gx: 20, gy: 16 });
+
+  // A fight begins under the finger: the token is where the table has it.
   const from = await at(25.5, 12.5);
   await fingers.touch(from);
   await fingers.touch({ x: from.x - 40, y: from.y });
@@ -151,8 +162,7 @@ test("a token follows the finger, the table hears of few squares and of the last
   const sent = heard("mini:move").length;
   await fingers.touch({ x: from.x - 90, y: from.y });
   await fingers.touch();
-  const atTable = () => table.board.minis.find((mini) => mini.id === "wolf");
-  await expect.poll(async () => ({ ...atTable(), ...(await whereIs("wolf")) })).toEqual(atTable());
+  await expect.poll(async () => ({ ...atTable("wolf"), ...(await whereIs("wolf")) })).toEqual(atTable("wolf"));
   const wolf = await whereIs("wolf");
   await drag(fingers, await at(wolf!.gx, wolf!.gy), await at(wolf!.gx + 3, wolf!.gy), 6);
   await expect(toast(page)).toHaveText("Use Move on your turn - in a fight a token moves by Move");
