@@ -81,7 +81,10 @@ test("a summoned owl goes where the finger taps, and is owed again when the tabl
   table,
   request,
 }) => {
-  const { page, heard, fingers, at, bar, id } = await sitDown(open, table, await sitAsDm(request, table));
+  const { page, heard, fingers, at, bar, id } = await sitDown(open, table, await sitAsDm(request, table), () => ({
+    fog: { on: true, ops: [{ m: "r", x: 17, y: 9, w: 6, h: 6 }] },
+  }));
+  expect((await at(20, 12)).x).toBeCloseTo(195, 0); // it opens on what the player sees
   const summon = async () => {
     await page.evaluate(() => kit.openSummon("Find Familiar", "classic"));
     await page.getByPlaceholder("search").fill("OW");
@@ -178,7 +181,7 @@ test("two fingers hold the map between them, and are never a tap", async ({ open
     minis: [token("ogre", 20.5, 12.5), token("lurker", 60.5, 52.5)],
     fog: { on: true, ops: [{ m: "r", x: 0, y: 0, w: 40, h: 40 }] },
   }));
-  expect((await at(20.5, 12.5)).x).toBeCloseTo(195, 0); // it opens on what the player sees
+  expect((await at(20.5, 12.5)).x).toBeCloseTo(195, 0); // nobody in the fog draws the eye
   const geo = () => page.evaluate(() => __jwp.table.geo());
   const under = async ({ x, y }: Point) => {
     const { ox, oy, cell } = await geo();
