@@ -266,6 +266,7 @@ export const FEATURES: Readonly<Record<ScriptKey, ScriptedFeature>> & Readonly<R
     effect: "rage",
     res: ["rage"],
   },
+  "reckless-attack": { slot: "free" },
   "extra-attack": { slot: "passive", effect: "attacks-per-action" },
   "cunning-action": { slot: "passive", effect: "bonus-copies", grants: ["dash", "disengage", "hide"] },
   "nimble-escape": { slot: "passive", effect: "bonus-copies", grants: ["disengage", "hide"] },
@@ -276,6 +277,13 @@ export const FEATURES: Readonly<Record<ScriptKey, ScriptedFeature>> & Readonly<R
   "divine-spark": { slot: "action", effect: "divine-spark", res: CHANNEL },
   "turn-undead": { slot: "action", kind: "save", effect: "turn-undead", res: CHANNEL },
   "preserve-life": { slot: "action", kind: "heal", effect: "preserve-life", res: CHANNEL },
+
+  // what a hit deals besides, once a turn
+  "divine-strike": { hurts: ({ level }) => (level >= 14 ? "2d8" : "1d8") },
+  "primal-strike": { hurts: ({ level }) => (level >= 15 ? "2d8" : "1d8") },
+  "brutal-strike": { hurts: ({ level }) => (level >= 17 ? "2d10" : "1d10") },
+  "hunters-prey": { hurts: () => "1d8" },
+  frenzy: { hurts: ({ level }) => (level >= 16 ? "4d6" : level >= 9 ? "3d6" : "2d6") }, // 2024
 
   // species traits; their level is the character's
   "breath-weapon": {
