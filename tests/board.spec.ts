@@ -320,6 +320,13 @@ test("an area is steered and placed, and leaves with the concentration, also aft
   await page.waitForFunction(() => kit.board.fx.length === 1);
   await page.evaluate(() => kit.concentrate(undefined));
   await expect.poll(() => heard("fx:del")).toHaveLength(1);
+
+  // What starts at the caster brings the caster into view.
+  await dm.say({ t: "mini:add", mini: token(`pc:${id}`, 60.5, 12.5) });
+  await page.waitForFunction(() => kit.board.minis.length === 2);
+  await page.evaluate((spec) => kit.armTemplate({ ...spec, self: true }), web);
+  await expect(bar).toContainText("Drag to aim.");
+  await expect.poll(async () => Math.round((await at(60.5, 12.5)).x)).toBe(195);
 });
 
 test("a phone without a table has the Table Kit there, and the way to a table", async ({ open }) => {
