@@ -48,6 +48,7 @@ export function openBringSheet(): void {
 export function joinAgain(): void {
   // The Connect page does not fade in, and the browser reports an error when only one of two pages asks for it.
   document.getElementById("jwFade")?.remove();
+  void document.documentElement.offsetWidth; // the browser takes note
   location.assign(globalThis.JW_JOIN_HREF ?? "connect.html");
 }
 
