@@ -28,11 +28,12 @@ async function sitDown(open: Open, table: Table, dm: Dm, board: (id: string) => 
     expects: [/403 for .*api\/bus/, /server refused/],
   });
   const { page, id } = phone;
-  const { minis = [], combat = null } = board(id);
+  const { minis = [], combat = null, fog = { on: false, ops: [] } } = board(id);
   await dm.say({ t: "state:full", s: defaultState() });
   // It keeps what earlier flows put there, as this DM has not read that.
   await dm.say({ t: "mini:clear" });
   await dm.say({ t: "fx:clear" });
+  await dm.say({ t: "fog:set", fog });
   for (const mini of minis) await dm.say({ t: "mini:add", mini });
   await dm.say({ t: "combat:set", combat: combat && { ...combat, rev: ++rev }, rev });
   await page.getByRole("tab", { name: "Table" }).tap();
@@ -116,7 +117,11 @@ test("a token follows the finger, the table hears of few squares and of the last
 }) => {
   const dm = await sitAsDm(request, table);
   const { page, heard, fingers, at, whereIs, id } = await sitDown(open, table, dm, (owner) => ({
-    minis: [token("wolf", 20.5, 12.5, { owner }), token("bear", 20, 16, { owner, cells: 2 })],
+    minis: [
+      token("wolf", 20.5, 12.5, { owner }),
+      token("bear", 20, 16, { owner, cells: 2 }),
+      token(`pc:${owner}`, 18.5, 13.5, { owner, name: "Mirel" }),
+    ],
   }));
   await drag(fingers, await at(20.5, 12.5), await at(25.5, 12.5), 10, 8);
   await expect.poll(() => heard("mini:move").at(-1)).toMatchObject({ id: "wolf", gx: 25.5, gy: 12.5 });
@@ -153,11 +158,17 @@ test("a token follows the finger, the table hears of few squares and of the last
   await expect(toast(page)).toHaveText("Use Move on your turn - in a fight a token moves by Move");
   expect(await whereIs("wolf")).toEqual(wolf);
   expect(heard("mini:move")).toHaveLength(sent);
+  await fingers.tap(await at(18.5, 13.5));
+  await expect(toast(page)).toHaveText("Mirel"); // nobody's summon
 });
 
 test("two fingers hold the map between them, and are never a tap", async ({ open, table, request }) => {
   const dm = await sitAsDm(request, table);
-  const { page, fingers, at } = await sitDown(open, table, dm, () => ({ minis: [token("ogre", 20.5, 12.5)] }));
+  const { page, fingers, at } = await sitDown(open, table, dm, () => ({
+    minis: [token("ogre", 20.5, 12.5), token("lurker", 60.5, 52.5)],
+    fog: { on: true, ops: [{ m: "r", x: 0, y: 0, w: 40, h: 40 }] },
+  }));
+  expect((await at(20.5, 12.5)).x).toBeCloseTo(195, 0); // it opens on what the player sees
   const geo = () => page.evaluate(() => __jwp.table.geo());
   const under = async ({ x, y }: Point) => {
     const { ox, oy, cell } = await geo();
@@ -178,11 +189,17 @@ test("two fingers hold the map between them, and are never a tap", async ({ open
   await expect.poll(async () => (await geo()).cell / before.cell).toBeCloseTo(2, 3);
   const zoomed = await geo();
   for (const [i, place] of (await under({ x: a.x, y: a.y - top })).entries()) expect(place).toBeCloseTo(held[i]!, 3);
+  await dm.say({ t: "ping", gx: 20.5, gy: 12.5 });
+  const mark = page.getByRole("status", { name: "DM ping" });
+  await mark.waitFor();
   // One finger stays, and goes on pulling the map from where it is.
   await fingers.touch(a);
   await fingers.touch({ x: a.x + 30, y: a.y });
   await fingers.touch();
   expect((await geo()).ox - zoomed.ox).toBeCloseTo(30, 3);
+  // What the DM points at stays under the mark.
+  const ogre = await at(20.5, 12.5);
+  await expect.poll(async () => Math.abs((await mark.boundingBox())!.x + 20 - ogre.x)).toBeLessThan(1);
   await page.getByRole("button", { name: "fit the board" }).tap();
   await expect.poll(async () => (await geo()).scale).toBeCloseTo(390 / 1920, 3);
 });
@@ -255,7 +272,7 @@ const web: AreaTemplate = {
   style: "fog",
   self: false,
   conc: true,
-  how: "A 20-foot cube.",
+  how: "A 20-foot cube",
 };
 
 test("an area is steered and placed, and leaves with the concentration, also after a reload", async ({

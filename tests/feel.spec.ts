@@ -118,6 +118,19 @@ test("a throw that cannot be drawn gives the page back", async ({ open }) => {
   expect(await isOn(page)).toBe(false);
 });
 
+test("dice that are long in coming give the page back", async ({ open }) => {
+  const { before } = withPrefs(QUIET);
+  const hold = async (page: Page) => {
+    await page.route(/\/scene\.js/, () => {}); // never answered
+    await before?.(page);
+  };
+  const page = await open("/feel.html", { before: hold });
+  await play(page, "waiting", { expr: "1d6", rolls: [3] });
+  expect(await isOn(page)).toBe(true);
+  await expect.poll(() => ended(page)).toEqual(["waiting: true"]);
+  expect(await isOn(page)).toBe(false);
+});
+
 test("a tick never cuts a longer buzz, and a longer one always starts", async ({ open }) => {
   const page = await open("/feel.html", withPrefs({ diceSound: false }));
   const buzz = (...names: HapticName[]) =>

@@ -92,6 +92,9 @@ test("a backup holds what is open as it stands, and is added again beside what i
   await choose(page, "Restore a backup", "notes.json", "{}");
   await expect(toast(page)).toContainText("That file is not a Kestrelon backup.");
   expect(await ids(page)).toHaveLength(4);
+  await press(page, /^Export or import a file/);
+  await choose(page, "Choose a file", "backup.json", text);
+  await expect(dialog(page)).toContainText("That is a Kestrelon backup. Open it with Restore a backup");
 });
 
 test("content packs come in whole, once or beside each other, and go again", async ({ open }) => {

@@ -182,6 +182,17 @@ test("what a content pack brings is told apart from the rules", async ({ open })
   await expect(sheet.getByText("HOMEBREW")).toHaveCount(0);
 });
 
+test("a class whose content pack is gone leaves everything else in play", async ({ open }) => {
+  const hero = heroOf("Ward", [
+    ["Warden", 2],
+    ["Wizard", 1],
+  ]);
+  const pane = (await traitsOf(open, hero)).locator("#pane-abilities");
+  await expect(pane).toContainText('Class "Warden" is not in this device\'s data');
+  await expect(pane).toContainText("Attacks & weapons");
+  await expect(pane.locator("summary", { hasText: "Arcane Recovery" })).toBeVisible();
+});
+
 test("conditions and the player's choice meet in a skill check", async ({ open, table }) => {
   const { page, heard } = await playAtTable(
     open,

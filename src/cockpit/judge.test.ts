@@ -194,6 +194,7 @@ test("a readied action waits for its trigger, and takes the reaction", () => {
   const t = fight("pc:Mira", [rogue()], { ogre: ["Ogre", 1, 0] });
   act(t, "Mira", "std:ready", { readyOpt: "w:0", note: "when it comes" });
   expect(t.mini("pc:Mira").marks).toEqual(["Ready: Mace"]);
+  expect(t.said).toEqual(["Mira readies Mace: when it comes."]);
   t.commit(startFight([{ miniId: "ogre", init: 1 }], t.scene, 0));
   const hit = { atk: [total(15, 12)], dmg: [total(3, 3)], src: "digital" as const };
   act(t, "Mira", "w:0", { targets: ["ogre"], ready: true, roll: hit });
@@ -240,6 +241,18 @@ test("what a phone may not do is refused in words that tell it nothing new", () 
       "Mace takes 1 at most",
     ].map((reason) => ({ ok: false, reason })),
   );
+});
+
+test("a player learns who struck and with what, unless it is hidden", () => {
+  const t = fight("ogre", [wizard()], { ogre: ["Ogre", 1, 0] });
+  for (const hidden of [false, true]) {
+    if (hidden) set(t, "ogre", { hidden });
+    t.commit(startFight([{ miniId: "ogre", init: 1 }], t.scene, 0));
+    t.dice(15, ...(hidden ? [15] : []), 1, 1); // an unseen attacker has advantage
+    creature(t, "ogre", "m:greatclub", "pc:Tam");
+    const { from, src } = lastNote(t) as MessageOf<"hit:note">;
+    expect([from, src]).toEqual(hidden ? [undefined, undefined] : ["Creature", "Greatclub"]);
+  }
 });
 
 test("a swarm strikes whoever it stands beside, as it cannot stand in a taken space on the board", () => {

@@ -232,10 +232,10 @@ function noteUse(host: HTMLElement): (() => void) | null {
   const opened = [...host.querySelectorAll("details[open]")];
   const focus = noteFocus(host);
   if (!opened.length && !focus) return null;
-  const names = new Set(opened.map(entryName));
   return () => {
     // One that is still there was left alone.
     if (opened.some((entry) => !entry.isConnected)) {
+      const names = new Set(opened.map(entryName));
       for (const entry of host.querySelectorAll("details")) if (names.has(entryName(entry))) entry.open = true;
     }
     focus?.();

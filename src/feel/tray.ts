@@ -17,6 +17,7 @@ interface Throw {
   scene: Scene | null; // set up in the first frame, so that the tap which rolled is done at once
   isTapped: boolean; // to see the end
   frame: number; // handle of the next one
+  begun: number; // on the page's clock, ms
   resolve: (thrown: true) => void;
 }
 
@@ -86,6 +87,9 @@ function canDraw(): boolean {
   return hasSurface && !!document.body;
 }
 
+/** How long a throw waits for the drawing of dice, ms: the tray covers the page, and a bad network may take minutes. */
+const PATIENCE = 1500;
+
 /** The tray, made at the first throw and kept. */
 function openTray(): HTMLElement {
   if (tray?.isConnected) return tray;
@@ -116,7 +120,7 @@ export function play(res: ThrownRoll | null, kind: string): Promise<boolean> {
     feel("roll");
     void loadTray();
     const frame = requestAnimationFrame(step);
-    playing = { res, kind, dice, scene: null, isTapped: false, frame, resolve };
+    playing = { res, kind, dice, scene: null, isTapped: false, frame, begun: performance.now(), resolve };
   });
 }
 
@@ -128,7 +132,7 @@ function step(now: number): void {
     if (scenes) {
       it.scene ??= scenes.stage(tray, it.res, it.kind, it.dice);
       goesOn = scenes.show(it.scene, now, it.isTapped);
-    } else goesOn = loading !== null;
+    } else goesOn = loading !== null && !it.isTapped && now - it.begun < PATIENCE;
   } catch (error) {
     console.error("[feel] the dice could not be drawn", error); // and the tray may not stay over the page
   }

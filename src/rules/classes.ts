@@ -31,7 +31,9 @@ export function levelDice(
 ): number[] {
   const facesOf = new Map(entries.map((entry) => [nameKey(entry.name), dieFaces(entry.def?.hit_die)]));
   facesOf.delete("");
-  const inOrder = entries.flatMap((entry) => Array<number>(entry.level).fill(dieFaces(entry.def?.hit_die)));
+  const inOrder = entries.flatMap(({ level, def }) =>
+    Array<number>(Math.min(level, total)).fill(dieFaces(def?.hit_die)),
+  );
   return Array.from({ length: total }, (_, i) => {
     const logged = i > 0 ? facesOf.get(nameKey(ch.levelLog?.[i + 1]?.cls)) : undefined;
     return logged ?? inOrder[i] ?? inOrder[0] ?? 8;

@@ -5,6 +5,7 @@ import type { Pregen } from "../../character/pregens";
 import { PROVISIONAL_RE } from "../../character/record";
 import type { CharacterRecord } from "../../character/types";
 import { button, el, hint, ways } from "../../core/elements";
+import { loadLate } from "../../core/late";
 import { moment } from "../../feel/moments";
 import { char, playerMode } from "./app";
 import { deviceCopyOf, unsentIds } from "./devicecopy";
@@ -70,11 +71,15 @@ function askAbout(old: CharacterRecord): void {
 
 /** Opens the list of ready-made heroes, each to be copied onto this device. */
 export async function openPregens(): Promise<void> {
-  const { PREGENS } = await import("../../character/pregens");
+  const loaded = await loadLate(() => import("../../character/pregens"), "PREGENS").catch((failure) => {
+    console.error("[player] the ready-made heroes failed to load", failure);
+    return null;
+  });
+  if (!loaded) return toast("the heroes could not be loaded - try again once the connection is back", "bad");
   const later = hooks.levelUp && hooks.openBuild ? " Rename, level up or rebuild it any time." : "";
   sheet("Ready-made heroes", (body) => {
     const where = playerMode() === "hosted" ? "kept at this table" : "saved on this device";
-    body.append(hint(`A finished level-1 character, ${where}.${later}`), ways(...PREGENS.map(heroButton)));
+    body.append(hint(`A finished level-1 character, ${where}.${later}`), ways(...loaded.PREGENS.map(heroButton)));
   });
 }
 
@@ -96,6 +101,7 @@ async function takeHero({ sheet: hero }: Pregen): Promise<void> {
   if (!taken.ok) return toast(taken.error ?? "could not add that hero", "bad");
   closeSheet();
   await hooks.loadCharacter?.(taken.data.id);
+  if (char?.id !== taken.data.id) return; // it is in the list; why it did not open has been said
   hooks.switchTab("character");
   await moment(hero.name, "Ready to play - tap any number to roll it");
 }

@@ -1,5 +1,6 @@
 // The dice drawer's place in the page. What is in it is loaded with the first press of its button.
 import { $ } from "../../core/elements";
+import { loadLate } from "../../core/late";
 import { onBack, toast } from "./sheets";
 
 type Dice = typeof import("../rolls/dice");
@@ -28,7 +29,7 @@ async function toggle(drawer: HTMLElement): Promise<void> {
     return;
   }
   try {
-    loading ??= import("../rolls/dice");
+    loading ??= loadLate(() => import("../rolls/dice"), "init");
     dice = await loading;
     dice.init(drawer);
   } catch (failure) {

@@ -1,6 +1,6 @@
 // Characters as files: out of the app, and back into it without overwriting anything unasked.
 
-export { type ImportedCharacter, type ImportResult, importCharacterText } from "./files/bring";
+export { type ImportedCharacter, type ImportResult, IS_BACKUP, importCharacterText, isBackup } from "./files/bring";
 export {
   type CharacterFileOptions,
   type IncomingCharacter,

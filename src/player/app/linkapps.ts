@@ -7,7 +7,7 @@ import * as link from "../../link/link";
 import { type IncomingItem, isNative, onIncoming, sendTo } from "../../link/native";
 import { suiteOn } from "../../link/suite";
 import { storeCapabilities } from "./app";
-import { openCharacterFileSheet } from "./files";
+import { IS_BACKUP, isBackup, openCharacterFileSheet } from "./files";
 import { hooks } from "./hooks";
 import { fileOf, saidOf, sendCard, sentence, TARGETS } from "./linkapps/send";
 import { sheet, toast } from "./sheets";
@@ -65,12 +65,7 @@ async function take({ error, dataUrl, mime, text }: IncomingItem): Promise<void>
   if (dataUrl || mime?.startsWith("image/")) return toast("The Player app does not open pictures.", "warn");
   const read = await link.readText(text);
   if (!read.ok) {
-    if (isBackup(text)) {
-      return toast(
-        "That is a Kestrelon backup. Open it with Restore a backup, under More on the Characters sheet.",
-        "warn",
-      );
-    }
+    if (isBackup(text)) return toast(IS_BACKUP, "warn");
     return toast(`${sentence(read.error)} The Player app opens characters.`, "bad");
   }
   const { env } = read;
@@ -78,14 +73,6 @@ async function take({ error, dataUrl, mime, text }: IncomingItem): Promise<void>
     if (env.kind !== "character") return openRefusal(env, onClose);
     openCharacterFileSheet({ incoming: { text: JSON.stringify(env.payload), name: env.title }, onClose });
   });
-}
-
-function isBackup(text: string | undefined): boolean {
-  try {
-    return JSON.parse(text ?? "")?.kestrelon === "backup";
-  } catch {
-    return false;
-  }
 }
 
 /** Says which app opens a link that is no character, and offers to send it there. */

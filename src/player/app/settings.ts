@@ -147,7 +147,10 @@ function family(): HTMLElement {
   const list = el("div");
   list.setAttribute("role", "group");
   list.ariaLabel = heading;
-  void familyList(list);
+  familyList(list).catch((failure) => {
+    console.error("[player] family list unavailable", failure);
+    list.replaceChildren(hint("The list of apps could not be shown here."));
+  });
   const how = isSuite
     ? "Run the game, play solo, put a map on the table or look up any rule. Switch with the logos at the top; a hero you send to DM or Solo from Export is waiting there."
     : "They work with this one: send a hero to Kestrelon DM or Solo from Export or import a file, and it comes back the same way.";

@@ -5,8 +5,8 @@ import type { CharacterRecord, SpellListName } from "../../character/types";
 import type { CastingClass, GrantedSpell, Sheet, SheetCasting } from "../../rules/types";
 import { char } from "../app/app";
 import { syncSpellOwners } from "../play/spellsummary";
-import { heldSpellLabels } from "./grantspells";
 import { chooseWhenLoaded, reported, type SpellPoolOptions, spellPool } from "./spellchooser";
+import { heldSpellLabels } from "./spellchooser/held";
 
 /** A list that the player fills. */
 export interface SpellList {

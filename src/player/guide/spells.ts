@@ -1,5 +1,5 @@
 // The Spells step: each casting class fills its own lists.
-import { editionLabel, loadSpells } from "../../catalogue/data";
+import { bareSpellName, editionLabel, loadSpells } from "../../catalogue/data";
 import { card, el, h, hint } from "../../core/elements";
 import { dropDown } from "../../core/fields";
 import { andList } from "../../rules/grants";
@@ -12,6 +12,7 @@ import { choiceStep } from "./choicestep";
 import { bonusCantripCard, bonusCantripFor, tomeCard } from "./grantspells";
 import { spellBlock } from "./spellblock";
 import { expandedBySource } from "./spellchooser";
+import { heldSpellLabels } from "./spellchooser/held";
 import { fillList, listsOf, type SpellList } from "./spelllists";
 
 /** Fills the page. */
@@ -96,5 +97,19 @@ function grantedCard({ char }: Sheet, { granted, prepares }: SheetCasting): HTML
 function listBlock(s: Sheet, entry: SpellList): HTMLElement {
   const { title, list, owner, need, note } = entry;
   const names = owner ? owner.spells[list] : (s.char.spells?.[list] ?? []);
-  return spellBlock({ title, names, need, note, choose: () => fillList(s, entry) });
+  const made = spellBlock({ title, names, need, note, choose: () => fillList(s, entry) });
+  const wasted = list === "book" ? [] : givenAnyway(s, names);
+  if (wasted.length)
+    made.append(el("p", "hint warn", `Wasted pick: ${wasted.join(", ")}. Remove it and choose another.`));
+  return made;
+}
+
+/** Those among a class's picks that a species, feat or feature gives as well, chosen since. */
+function givenAnyway(s: Sheet, names: readonly string[]): string[] {
+  const given = heldSpellLabels(s, false);
+  for (const { name, from } of s.casting?.granted ?? []) given.set(bareSpellName(name), from);
+  return names.flatMap((name) => {
+    const from = given.get(bareSpellName(name));
+    return from ? [`${name} (already known from ${from})`] : [];
+  });
 }

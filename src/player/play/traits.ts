@@ -9,6 +9,7 @@ import { attacksCard } from "../fight/weapons";
 import { notesCard } from "../story/notes";
 import { type ChannelDivinity, channelDivinityOf } from "./featuredice";
 import { featureNode } from "./featurenode";
+import { sheetWarnings } from "./frame";
 import type { Live } from "./pips";
 import { resourceRow } from "./resources";
 import { leftOf } from "./resources/uses";
@@ -35,7 +36,7 @@ const keptFeatures = keepDrawn<HTMLElement[]>();
 
 function draw(s: Sheet): HTMLElement[] {
   const top = keptTop([hooks.openBuild], topRows);
-  if (!s.cls) {
+  if (!s.char.cls) {
     return [...top, card("No class", hint("Choose a class on the Sheet tab to see its features here.")), notesCard(s)];
   }
 
@@ -47,6 +48,7 @@ function draw(s: Sheet): HTMLElement[] {
   for (const { show } of rows) show();
   return [
     ...top,
+    ...(s.cls ? [] : [missingClass(s)]),
     attacksCard(s, refresh),
     ...(rows.length ? [resources(...rows.map(({ made }) => made))] : []),
     ...keptWildShape([s], () => [wildShapeCard(s)].filter((one) => one !== null)),
@@ -54,6 +56,13 @@ function draw(s: Sheet): HTMLElement[] {
     ...keptFeatures([s], () => [...featureCards(s, channel), ...optionalCard(s)]),
     notesCard(s),
   ];
+}
+
+/** Says that the class came with a content pack which is not here: everything else still plays. */
+function missingClass(s: Sheet): HTMLElement {
+  const made = card(s.char.cls);
+  sheetWarnings(made, s, "class");
+  return made;
 }
 
 function topRows(): HTMLElement[] {
@@ -87,7 +96,7 @@ function channelCard(s: Sheet, { base, options }: ChannelDivinity, uses: SheetRe
 
 /** The card of each kind of feature, in their order, and its title. */
 const KINDS: readonly (readonly [SheetFeature["kind"], (s: Sheet) => string])[] = [
-  ["class", (s) => s.cls?.name ?? ""],
+  ["class", (s) => s.cls?.name ?? "Class"],
   ["subclass", (s) => s.subclass?.name ?? "Subclass"],
   [
     "race",

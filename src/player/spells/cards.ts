@@ -122,7 +122,9 @@ function inside(spell: SpellRow, name: string): Body {
     of = sheet;
     for (const act of [cast, ...summons]) letAct(act);
     const said = badges([sheet, castLevelOf(name)], () => badgesOf(spell, name, sheet));
-    fill(can, [...said, ...(sheet.casting ? [cast] : []), ...summons, ...remove]);
+    const { casting } = sheet;
+    const canCast = casting && (!casting.ritualOnly || (spell.ritual && casting.ritualCaster));
+    fill(can, [...said, ...(canCast ? [cast] : []), ...summons, ...remove]);
   };
   return { nodes, show };
 }
@@ -221,7 +223,7 @@ function nameIn(card: Element): string {
 
 /** Shows the cards in `pane` whose names match the box and hides the others. Run it after every repaint. */
 export function applySpellFilter(pane: HTMLElement): void {
-  const wanted = fold(query);
+  const wanted = pane.querySelector("#spellFilter") ? fold(query) : ""; // who does not cast has no box to empty
   let shown = 0;
   for (const card of pane.querySelectorAll<HTMLElement>(".spell")) {
     const isShown = !wanted || nameIn(card).includes(wanted);

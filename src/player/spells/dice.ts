@@ -61,12 +61,16 @@ function damageOf(spell: SpellRow, cast: number, casterLevel: number) {
   const taken: Taken = { dice: new Set(), faces: new Set() };
   if (!spell.level) {
     const { dmg, beams, also } = statblockCantrip(null, spell, casterLevel);
-    const steps = Object.values(cantripTiers(spell.description) ?? {}).flat();
+    const tiers = cantripTiers(spell.description) ?? {};
+    const tier = ([17, 11, 5] as const).find((from) => casterLevel >= from);
+    const steps = Object.values(tiers).flat();
     for (const dice of steps) {
       taken.dice.add(plain(dice));
       if (casterLevel >= 5) taken.faces.add(facesOf(dice));
     }
-    return { dmg, beams, also, said: "", taken };
+    // A cantrip that only strengthens a weapon has no damage of its own, but dice that grow.
+    const more = dmg.length || !tier ? also : (tiers[tier] ?? []);
+    return { dmg, beams, also: more, said: "", taken };
   }
   const raised = cast ? upcastDamage(spell, cast) : null;
   if (raised) for (const dice of [...printed.map((group) => group.dice), ...raised.added]) taken.dice.add(plain(dice));
@@ -84,18 +88,19 @@ export function spellRolls(spell: SpellRow | null | undefined, name: string, she
   const { dmg, beams, also, said, taken } = damageOf(spell, cast, sheet.level);
 
   const rolls: SpellRoll[] = [];
-  const offered = new Set<string>();
-  const offer = (roll: SpellRoll) => {
-    if (offered.has(plain(roll.expr))) return;
-    offered.add(plain(roll.expr));
-    rolls.push(roll);
-  };
-
   const healAt = cast || own;
   const heal = spellHeal(spell, abilMod, healAt, discipleOfLife(sheet));
+  /** The same dice twice are two rolls only where each deals damage of a type of its own. */
+  const offer = (roll: SpellRoll) => {
+    const dice = plain(roll.expr);
+    const isSame = (one: SpellRoll) =>
+      plain(one.expr) === dice && (one.kind === "heal" || !roll.type || one.type === roll.type);
+    if (dice !== plain(heal?.dice ?? "") && !rolls.some(isSame)) rolls.push(roll);
+  };
+
   if (heal) {
-    offered.add(plain(heal.dice));
-    offer({
+    taken.dice.add(plain(heal.dice));
+    rolls.push({
       expr: heal.expr,
       kind: "heal",
       type: "healing",
@@ -117,12 +122,13 @@ export function spellRolls(spell: SpellRow | null | undefined, name: string, she
     });
   }
 
-  const other = (printed: string) => {
+  const other = (printed: string, flat = 0) => {
     const raised = upcastOther(spell, cast, printed);
     const label = raised ? `${name} (level ${cast})` : name;
-    offer({ expr: raised ?? printed, kind: "spell", type: "", label, aria: "" });
+    offer({ expr: (raised ?? printed) + signed(flat), kind: "spell", type: "", label, aria: "" });
   };
-  also.forEach(other);
+  for (const dice of also) other(dice);
+  if (withMod && !dmg.some(({ dice }) => facesOf(dice) === facesOf(withMod))) other(withMod, abilMod);
   for (const expr of findDice(own ? mainText(spell) : spell.description)) {
     if (!taken.dice.has(plain(expr)) && !taken.faces.has(facesOf(expr))) other(expr);
   }

@@ -116,6 +116,7 @@ let countText = "";
 /** What a drag does to the armed area now. */
 function hintFor(tpl: TemplateInHand): string {
   const isAnchored = tplAnchored();
+  if (isAnchored && tpl.zone.shape === "cube") return "Drag to aim."; // it lies against the token, on the side of the finger
   if (!isAimed(tpl)) return isAnchored ? "Centred on your token." : "Drag to move.";
   return isAnchored || tpl.originSet ? "Drag to aim." : "Drag to set where it starts, then drag to aim.";
 }
@@ -127,10 +128,10 @@ export function paintTemplateBar(bar: HTMLElement): void {
   tpl.painted = tplAnchored();
   countText = "";
   countSpan = h("span", { class: "tv-tpl-count", "aria-live": "polite" });
-  const how = [tpl.spec.how, hintFor(tpl)].filter(Boolean).join(" ");
+  const how = tpl.spec.how.replace(/\w$/, "$&."); // the Cast sheet has it in the middle of a sentence
   const words = h("div", { class: "tv-tpl-words" }, [
     el("b", null, tpl.spec.spell.trim() || "Area"),
-    el("span", "hint", how),
+    el("span", "hint", `${how} ${hintFor(tpl)}`.trim()),
     countSpan,
   ]);
   const turns = isAimed(tpl) ? [turnButton("turnleft", -15), turnButton("turnright", 15)] : [];

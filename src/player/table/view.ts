@@ -86,7 +86,7 @@ export function frameBoard(trueFit = false): void {
     return;
   }
   tab.zoom = Math.min(READABLE_ZOOM_MAX, MIN_CELL_PX / cell);
-  const party = meanOf(board.minis);
+  const party = meanOf(shownMinis()); // not what stands in the fog: there the board is black
   const { x, y } = party ? gridToPx(makeGeo(board.grid), party.gx, party.gy) : middle;
   panTo(x, y);
 }

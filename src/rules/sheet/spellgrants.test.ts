@@ -93,6 +93,9 @@ test("a species' spells wait for its option, its ability and the level", () => {
     later: [{ name: "Fog Cloud", lv: 3 }],
   });
   expect(s.grantCasting).toMatchObject([{ title: "Elf (High)", cantrips: ["Light"], spells: [{ name: "Sleep" }] }]);
+
+  const luck = race("Elf", { spell_grants: [{ ...block("Drow"), ability: "luck" as never }] });
+  expect(sheetOf({ race: "Elf" }, { races: [luck] }).grantCasting).toMatchObject([{ abil: "int", dc: 10 }]);
 });
 
 test("a spell that a trait keeps prepared is held from level 1, and a bonus cantrip is asked for once", () => {

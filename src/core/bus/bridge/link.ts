@@ -94,8 +94,10 @@ export function createLink(world: World): Link {
   const ping = async () => {
     if (role !== "player" || isLeaving) return;
     try {
+      // A browser keeps few connections to a table: pings that wait on a dead network would hold up every save.
       const answer = await world.fetch(`/api/alive?vis=${world.isHidden() ? "hidden" : "visible"}`, {
         cache: "no-store",
+        signal: giveUpAfter(ALIVE_MS),
       });
       await answer.text(); // a body left unread keeps the request open
     } catch {

@@ -14,6 +14,19 @@ export interface ImportedCharacter {
 /** What an import came to. With the code "collision", `data` names the id that is taken. */
 export type ImportResult = StoreResult<ImportedCharacter, { id: string }>;
 
+/** What to say of a file that holds all characters of a device. */
+export const IS_BACKUP =
+  "That is a Kestrelon backup. Open it with Restore a backup, under More on the Characters sheet.";
+
+/** Whether a file's text is such a backup. */
+export function isBackup(text: string | undefined): boolean {
+  try {
+    return JSON.parse(text ?? "")?.kestrelon === "backup";
+  } catch {
+    return false;
+  }
+}
+
 /**
  * Stores the character in a file's text. Without `onCollision` a taken id gives the code "collision" and writes nothing;
  * so does a list of characters that cannot be read. At most one write, after everything was checked.
@@ -25,7 +38,7 @@ export async function importCharacterText(
   const { importFile, label } = storeCapabilities();
   if (!importFile) return fail(0, "unsupported", `a file cannot be imported into ${label} from here`);
   const read = parseCharacterFile(text);
-  if (!read.ok) return { ...read, data: null };
+  if (!read.ok) return { ...(isBackup(text) ? fail(0, "invalid", IS_BACKUP) : read), data: null };
   const character = read.data;
   // Here it begins anew: the player says what it may be written over, and the one that it was copied from is another.
   delete character._rev;

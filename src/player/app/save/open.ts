@@ -10,7 +10,7 @@ import { copyOf } from "../merge";
 import { toast } from "../sheets";
 import { addKept, type Copy, replaceCopies, rescueCopy } from "./copies";
 import { type Link, revisionOf } from "./ledger";
-import { setOpenedOffline } from "./line";
+import { paintDeviceNote, setOpenedOffline } from "./line";
 import { isNews, isSame, read, take } from "./refresh";
 import {
   clearReadOnly,
@@ -151,6 +151,7 @@ function openCopy(id: string, copies: readonly Copy[], isOffline: boolean): void
   if (isOffline) showOffline(life);
   else show(life.record, "load");
   replaceCopies(life, [last, ...added]);
+  paintDeviceNote(); // only now are the changes kept again
   if (!isOffline && isUnsaved(life)) saveSoon(life);
 }
 

@@ -4,7 +4,7 @@ import { classKeyOf } from "../../../character/spellstore";
 import type { SpellListName } from "../../../character/types";
 import { optionEffect } from "../../../rules/classoptions";
 import { grantedOverlap } from "../../../rules/effects";
-import { multiclassSlots } from "../../../rules/spellcasting";
+import { sharedSlots } from "../../../rules/spellcasting";
 import type { Sheet } from "../../../rules/types";
 import type { SpellPoolOptions } from "../../guide/spellchooser/pool";
 import { asiMods, owedOptions } from "../levelchoices/owed";
@@ -52,11 +52,14 @@ export function countSpells(w: LevelTaken, c: AdvancingClass): LevelSpells | nul
 }
 
 /** The slots that the class shares with the character's other casters at its new level; null where it has its own. */
-export function sharedSlots(s: Sheet, c: AdvancingClass, after: Pick<ClassCasting, "pact" | "adds">): number[] | null {
+export function slotsOfMix(
+  s: Sheet,
+  c: AdvancingClass,
+  { pact, adds, slots: ownSlots }: Pick<ClassCasting, "pact" | "adds" | "slots">,
+): number[] | null {
   const key = classKeyOf(c.def?.name ?? c.name);
   const others = s.castingClasses.filter((one) => !one.pact && one.key !== key);
-  if (after.pact || !others.length) return null;
-  return multiclassSlots(others.reduce((sum, { adds }) => sum + adds, after.adds));
+  return pact || !others.length ? null : sharedSlots([...others, { adds, ownSlots }]);
 }
 
 /** The names on a list that belong to the class that advances. In a mix the others keep theirs. */

@@ -1,8 +1,9 @@
 // What Confirm waits for, in the order in which it is told. Pure.
 
-import { ABIL_NAMES, ABILS } from "../../../catalogue/data";
+import { ABIL_NAMES, ABILS, bareSpellName } from "../../../catalogue/data";
 import { kindWord } from "../../../rules/grants";
 import { ownScore } from "../../guide/increases";
+import { heldSpellLabels } from "../../guide/spellchooser/held";
 import { poolOf } from "../../guide/spellchooser/pool";
 import { missingPicks, owedOptions, pointsOn, previewOwed } from "../levelchoices/owed";
 import { type LevelPick, type LevelSpells, levelPool } from "../levelspells/due";
@@ -93,6 +94,9 @@ function stillOpen(
   const short = need - picked.length;
   const all = short > 0 ? w.spellList() : null;
   if (!all?.length) return short;
-  const open = poolOf(all, { ed: w.ed, ...levelPool(w, c, due, pick) }).filter(({ name }) => !picked.includes(name));
+  const held = heldSpellLabels(w.s, false); // the chooser refuses what a feat or the species gives
+  const open = poolOf(all, { ed: w.ed, ...levelPool(w, c, due, pick) }).filter(
+    ({ name }) => !picked.includes(name) && !held.has(bareSpellName(name)),
+  );
   return Math.min(short, open.length);
 }

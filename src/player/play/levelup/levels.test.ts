@@ -3,6 +3,7 @@ import { describe, expect, test } from "vitest";
 import {
   answer,
   begin,
+  spellsOf as cantripsOf,
   isBuilt,
   ofPrinting,
   one,
@@ -12,16 +13,18 @@ import {
   some,
   spells,
 } from "../../../../tests/simulation/choices";
-import { ABILS, editionOf, featEligible, provenance } from "../../../catalogue/data";
+import { ABILS, bareSpellName, editionOf, featEligible, findEntry, provenance } from "../../../catalogue/data";
 import type { ClassRow, Edition } from "../../../catalogue/rows";
 import { classLevelsLabel } from "../../../character/charmodel";
 import { materialize, SPELL_LISTS } from "../../../character/spellstore";
 import type { CharacterRecord } from "../../../character/types";
 import { heldElsewhere } from "../../../rules/choices";
+import { optionChoiceId } from "../../../rules/classoptions/fixed";
 import { buildSheet } from "../../../rules/sheet";
 import { multiclassSlots } from "../../../rules/spellcasting";
 import type { Sheet } from "../../../rules/types";
 import { ownScore, pickOf } from "../../guide/increases";
+import { heldSpellLabels } from "../../guide/spellchooser/held";
 import { poolOf } from "../../guide/spellchooser/pool";
 import { owedOptions, pickedSpecs, previewOwed } from "../levelchoices/owed";
 import { takeLevelBack, writeLevel } from "../levelcommit/write";
@@ -70,7 +73,7 @@ function settle(w: LevelTaken, c: AdvancingClass, due: LevelSpells | null, need:
     },
     feat() {
       const feat = one(random, featsFor(w));
-      takeFeat(plan, feat.name, provenance(feat));
+      takeFeat(plan, feat, provenance(feat));
     },
     cantrip: () => learn(w, c, due!, "cantrip", plan.newCantrips, random),
     book: () => learn(w, c, due!, "book", plan.newBook, random),
@@ -258,6 +261,38 @@ describe.skipIf(!isBuilt)(
   () => {
     test.each(refs.classes.map((def) => [def.name, editionOf(def), def] as const))("%s (%s)", (_, _edition, def) => {
       climb(Array(20).fill(def), 1);
+    });
+
+    test("Confirm waits for no cantrip that the character has from elsewhere", () => {
+      const random = seeded(1);
+      const cleric = findEntry(refs.classes, "Cleric", "one")!;
+      const ch = begin(ordinary("one", [{ def: cleric, level: 9 }])); // an Acolyte, whose feat gives two of them
+      ch.choices[optionChoiceId("Cleric", "Divine Order")] = ["Thaumaturge"];
+      for (let round = 0; round < 5; round++) answer(ch, buildSheet(ch, refs), random);
+      const held = heldSpellLabels(buildSheet(ch, refs), false);
+      ch.spells.cantrips = cantripsOf("Cleric", 0).filter((name) => !held.has(bareSpellName(name)));
+
+      const s = buildSheet(ch, refs);
+      const plan = planFor({ refs, s, ed: "one" }, "Cleric", null);
+      const w: LevelTaken = { refs, s, ed: "one", plan, total: 10, spellList: () => spells };
+      const c = advancingClass(w);
+      const due = countSpells(w, c);
+      expect([held.size, s.castingClasses[0]?.picked.cantrips, due?.cantrips]).toEqual([3, 5, 1]);
+      expect(blockersOf(w, c, due).map(([need]) => need)).toEqual(["spell"]);
+    });
+
+    test("the increase, taken as a feat at a boon's level, is an increase", () => {
+      const s = buildSheet(
+        begin(ordinary("one", [{ def: findEntry(refs.classes, "Fighter", "one")!, level: 18 }])),
+        refs,
+      );
+      const plan = planFor({ refs, s, ed: "one" }, "Fighter", null);
+      const w: LevelTaken = { refs, s, ed: "one", plan, total: 19, spellList: () => spells };
+      const first = () => blockersOf(w, advancingClass(w), null)[0]?.[1];
+      expect(first()).toBe("Choose a feat, or switch back to the ability increase");
+      const row = findEntry(refs.feats, "Ability Score Improvement", "one")!;
+      takeFeat(plan, row, provenance(row));
+      expect(first()).toBe("Pick the ability scores to raise");
     });
 
     test("in mixes of two and three classes", () => {
