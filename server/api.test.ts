@@ -497,6 +497,17 @@ test("draws no aim of a hidden creature, nor one on it, on a display with the pl
   expect(types(await tobin.hear())).toEqual(["state:full", "hello"]);
 });
 
+test("takes a phone's aim off the table with its turn, when the phone has fallen asleep", async () => {
+  const minis = [mini("pc:mira"), mini("ogre")];
+  await dm.post({ t: "state:full", s: board({ minis, combat: fight("pc:mira", "ogre") }) });
+  await mira.post({ t: "aim:pc", charId: "mira", rings: [{ ft: 5 }] });
+  await dm.post({ t: "doom", v: 3 });
+  await dm.hear();
+  await dm.post({ t: "combat:set", combat: { ...fight("pc:mira", "ogre"), rev: 6, turnIdx: 1 } });
+  await dm.post({ t: "combat:set", combat: { ...fight("pc:mira", "ogre"), rev: 7, turnIdx: 0 } });
+  expect(await dm.hear()).toEqual([{ t: "aim:clear", pc: true }]);
+});
+
 test("starts with damaged files, and keeps them aside", async () => {
   vi.spyOn(console, "warn").mockReturnValue();
   await dm.post({ t: "state:full", s: board({ doom: 3 }) });
