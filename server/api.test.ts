@@ -99,8 +99,14 @@ test("keeps a character for the device that saved it, and never loses a newer co
 test("lets the DM hand a character to another phone, or to whoever claims it", async () => {
   await mira.ask("/api/player-name", { name: "  Ana   B " });
   await mira.device.fetch("/api/alive?vis=hidden");
+  const screen = await sit(table.playerKey, "cscreen");
+  await screen.post({ t: "hello", role: "table" });
+  await screen.device.fetch("/api/alive?vis=visible");
   const { said } = await dm.ask("/api/players");
-  const ana = (said.players as { device: string }[])[0];
+  const [ana, ...others] = said.players as { device: string }[];
+  expect(others).toEqual([]);
+  await mira.hear();
+  await tobin.hear();
   expect(ana).toMatchObject({ name: "Ana B", online: true, visible: false, characters: ["mira"] });
   expect((await mira.ask("/api/players")).status).toBe(403);
   await dm.ask("/api/assign-character", { id: "tobin", device: ana?.device });
