@@ -47,6 +47,6 @@ export function finish(list: readonly Prompt[], scene: Scene, now: number): Deed
   const unwanted = list.filter(
     ({ msg, over }) => !over && msg.t === "roll:ask" && (msg.kind === "initiative" || msg.kind === "death"),
   );
-  const ends = unwanted.map((p) => end(p, "ended", scene, now).deed);
+  const ends = unwanted.map((p) => end(p, null, scene, now).deed);
   return joined(endFight(scene), ...ends, { prompts: used(list), text: "The fight is over." });
 }
