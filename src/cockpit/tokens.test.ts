@@ -61,8 +61,10 @@ test("whoever comes during a fight is asked for initiative, and a summoned creat
   t.commit(putDown(heroToken({ id: "Tam", name: "Tam" }), { gx: 2, gy: 2 }, t.scene, t.die));
   expect(t.prompts.map(({ msg }) => msg)).toMatchObject([{ charId: "Tam", kind: "initiative" }]);
   t.dice(10);
+  Object.assign(t.mini("owl"), { hp: undefined, maxHp: undefined }); // as it comes from a phone
   t.commit(joinFight("owl", t.scene, t.die, 0));
   expect(t.scene.board.combat?.order.map(({ name }) => name)).toEqual(["owl", "Ina"]);
+  expect(t.mini("owl").hp).toBe(1);
 });
 
 test("creatures get names of their own, and a place in a fight that runs", () => {

@@ -44,7 +44,17 @@ export function joinFight(id: string, scene: Scene, die: Die, now: number): Deed
   if (!mini || !scene.board.combat) return {};
   const charId = charIdOf(mini);
   if (charId !== null) return { prompts: [callOf(mini, charId, scene, now)] };
-  return joined(...creatureSeats([id], scene, die).map((one) => seat(one, scene)));
+  return joined(lifeOf([mini], scene), ...creatureSeats([id], scene, die).map((one) => seat(one, scene)));
+}
+
+/** The hit points of creatures that came without, as those do that a player summons: by their stat blocks. */
+export function lifeOf(creatures: readonly Mini[], scene: Scene): Deed {
+  const draft = draftOf(scene);
+  for (const mini of creatures) {
+    const hp = Math.min(999, beastAt(mini, scene)?.row.hp ?? 0);
+    if (mini.hp === undefined && hp > 0) draft.set(mini.id, { hp, maxHp: hp });
+  }
+  return draft.deed();
 }
 
 /** Rolls for creatures, once for all of one stat block. */

@@ -4,7 +4,7 @@ import { joined } from "../draft";
 import { charIdOf, heroAt } from "../people";
 import { end, rolledSeats } from "../prompts";
 import { roll } from "../roll";
-import { creatureSeats, type Die, endFight, startFight } from "../turns";
+import { creatureSeats, type Die, endFight, lifeOf, startFight } from "../turns";
 import type { Deed, Prompt, Scene } from "../types";
 
 /** What the DM reads of a fight's first step. */
@@ -31,7 +31,7 @@ export function begin(list: readonly Prompt[], scene: Scene, die: Die, now: numb
     ),
     ...rolledSeats(list),
   ];
-  return joined(startFight(seats, scene, now), { prompts: used(list), text: BEGINS });
+  return joined(lifeOf(creatures, scene), startFight(seats, scene, now), { prompts: used(list), text: BEGINS });
 }
 
 /** Rolls initiative for a player who is not there. */
