@@ -270,6 +270,15 @@ test("a target is taken with one tap, whose click presses nothing on the Fight t
   const { page, fingers, at, bar } = await sitDown(open, table, dm, (id) => ({
     minis: [token(`pc:${id}`, 20.5, 12.5, { owner: id }), token("ogre", 22, 14, { cells: 2 }), token("bat", 20.5, 4.5)],
   }));
+  // An area begins around its user, wherever the player looked last.
+  await drag(fingers, await at(18, 10), await at(22, 16), 5, 20);
+  await page.evaluate((opt) => void kit.startAim(opt, () => {}), {
+    ...bolt,
+    area: { shape: "radius", ft: 10 },
+  } as const);
+  await expect(bar).toContainText("Drag to move.");
+  expect(await page.evaluate(() => __jwp.table.template())).toMatchObject({ gx: 20.5, gy: 12.5 });
+
   await page.evaluate((opt) => void kit.startAim(opt, (...got) => void kit.sent.push(got)), bolt);
   await expect(bar).toContainText("Tap a target on the board.");
   await fingers.tap(await at(20.5, 4.5));

@@ -145,7 +145,8 @@ function pickBlock(
         ...(after ? { onDone: after } : reported()),
       };
     });
-  return spellBlock({ title: needWords(need, words), names: pick.chosen, need, choose });
+  const given = s && heldSpellLabels(s, false, g.key);
+  return spellBlock({ title: needWords(need, words), names: pick.chosen, need, given, choose });
 }
 
 /** A stored record of picks, made when it is none. */
@@ -261,7 +262,8 @@ function listBlock(s: Sheet, fc: FeatSpellsChoice, kind: "cantrips" | "spells"):
       }),
       ...reported(),
     }));
-  return spellBlock({ title, names: fc[kind], need, choose });
+  const given = heldSpellLabels(s, false, `feat:${feat}`);
+  return spellBlock({ title, names: fc[kind], need, given, choose });
 }
 
 // ---------------------------------------------------------------- a species' cantrip from a class list
@@ -302,5 +304,6 @@ export function bonusCantripCard(s: Sheet, g: CantripGrant, C: SheetCasting | nu
   const free = C?.cantripsMax
     ? `It is free, and does not count against your ${C.cantripsMax} class ${kindWord("cantrip", C.cantripsMax)}.`
     : "It is free, and your class does not have to cast for it to work.";
-  return spellBlock({ title, names: chosen, need: n, note: `${note} ${free}`.trim(), choose });
+  const given = heldSpellLabels(s, false, sourceName);
+  return spellBlock({ title, names: chosen, need: n, note: `${note} ${free}`.trim(), given, choose });
 }

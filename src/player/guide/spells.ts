@@ -97,19 +97,13 @@ function grantedCard({ char }: Sheet, { granted, prepares }: SheetCasting): HTML
 function listBlock(s: Sheet, entry: SpellList): HTMLElement {
   const { title, list, owner, need, note } = entry;
   const names = owner ? owner.spells[list] : (s.char.spells?.[list] ?? []);
-  const made = spellBlock({ title, names, need, note, choose: () => fillList(s, entry) });
-  const wasted = list === "book" ? [] : givenAnyway(s, names);
-  if (wasted.length)
-    made.append(el("p", "hint warn", `Wasted pick: ${wasted.join(", ")}. Remove it and choose another.`));
-  return made;
+  const given = list === "book" ? null : givenAnyway(s);
+  return spellBlock({ title, names, need, note, given, choose: () => fillList(s, entry) });
 }
 
-/** Those among a class's picks that a species, feat or feature gives as well, chosen since. */
-function givenAnyway(s: Sheet, names: readonly string[]): string[] {
+/** What a species, a feat or a feature gives beside a class's picks, by bare name, with its source. */
+function givenAnyway(s: Sheet): Map<string, string> {
   const given = heldSpellLabels(s, false);
   for (const { name, from } of s.casting?.granted ?? []) given.set(bareSpellName(name), from);
-  return names.flatMap((name) => {
-    const from = given.get(bareSpellName(name));
-    return from ? [`${name} (already known from ${from})`] : [];
-  });
+  return given;
 }

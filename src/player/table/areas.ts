@@ -67,7 +67,7 @@ export function tplOrigin(): AreaPose | null {
   if (tpl.spec.self && own) return selfOrigin(own, tpl.zone.shape, tpl.zone.sizeFt, tpl.rot);
   if (tpl.gx === null || tpl.gy === null) {
     if (!tab.cssW) return null;
-    const middle = pxToGrid(geo(), tab.cssW / 2, tab.cssH / 2);
+    const middle = tab.wantCentre ?? pxToGrid(geo(), tab.cssW / 2, tab.cssH / 2); // the view may be about to move
     Object.assign(tpl, fxSnapG(middle.gx, middle.gy));
   }
   return { gx: tpl.gx!, gy: tpl.gy!, rot: tpl.rot };
