@@ -75,8 +75,8 @@ test.each([
   ],
   [
     "lists that are none",
-    { feats: null, inventory: null, weapons: [null, { name: "Club" }] },
-    { feats: [], inventory: [], weapons: [{ name: "Club" }] },
+    { feats: null, inventory: null, weapons: [null, { name: "Club" }, { name: {}, dmgType: 5, props: [[]] }] },
+    { feats: [], inventory: [], weapons: [{ name: "Club" }, { name: "", dmgType: "", props: [] }] },
   ],
   [
     "odd values in what the sheet reads",

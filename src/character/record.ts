@@ -90,8 +90,10 @@ export function migrate(stored: { id: string }): CharacterRecord {
   if ((c.slots as unknown[]).length !== 9) c.slots = noSlots();
   repairSpells(c.spells as Loose);
   repairHitPoints(c.hp as Loose);
+  const choices = c.choices as Loose;
+  for (const [id, picks] of Object.entries(choices)) if (Array.isArray(picks)) choices[id] = picks.filter(isText);
   c.charOptions = (c.charOptions as unknown[]).filter(isCharOption).map(repairCharOption);
-  c.weapons = (c.weapons as unknown[]).filter(isRecord);
+  c.weapons = (c.weapons as unknown[]).filter(isRecord).map(repairWeapon);
   return normalizeStory(repairGear(c as unknown as CharacterRecord));
 }
 
@@ -170,6 +172,16 @@ function repairCharOption(option: Loose): Loose {
   for (const member of ["source", "type"])
     if (option[member] != null && typeof option[member] !== "string") delete option[member];
   return option;
+}
+
+/** What is no text gives way to what an empty row has: a single bad member would stop the whole Attacks card. */
+function repairWeapon(row: Loose): Loose {
+  for (const member of ["name", "dmg1", "dmgType", "range", "src"])
+    if (row[member] != null && !isText(row[member])) row[member] = "";
+  for (const member of ["abil", "prof"]) if (row[member] != null && !isText(row[member])) row[member] = "auto";
+  if (row.dmg2 != null && !isText(row.dmg2)) row.dmg2 = null;
+  if (row.props != null) row.props = Array.isArray(row.props) ? row.props.filter(isText) : [];
+  return row;
 }
 
 // ---------------------------------------------------------------- notes and story
