@@ -217,6 +217,10 @@ test("shows handouts, aims and pings that are for the table, and keeps a hidden 
 }) => {
   const minis = [token("ogre"), token("spy", { gx: 8.5, hidden: true })];
   const page = await display(open, { minis });
+  // Its words are as large as they can be, though their font comes after the card.
+  await say(page, { t: "handout:show", text: "The letter is written in a shaking hand. ".repeat(45), to: "table" });
+  await expect(page.locator(".ho-text")).toHaveCSS("font-size", "18.4px");
+  await say(page, { t: "handout:clear", to: "table" });
   const card = page.getByRole("dialog", { name: "Handout: A letter" });
   const letter = { t: "handout:show", id: "h1", title: "A letter", text: "Meet me at the mill." };
   await say(page, { ...letter, to: "both", quiet: true });

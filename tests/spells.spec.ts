@@ -2,7 +2,7 @@ import type { Page } from "@playwright/test";
 import type { CharacterRecord } from "../src/character/types";
 import { dice, expect, test } from "./page";
 import type { SheetKit } from "./pages/sheet";
-import { APP, addPack, heroOf, openCharacter, PLAYER, playAlone, playAtTable } from "./phones";
+import { APP, addPack, heroOf, openCharacter, openFromFile, PLAYER, playAlone, playAtTable } from "./phones";
 
 declare const kit: SheetKit;
 
@@ -102,6 +102,40 @@ test("what changes elsewhere shows on the open tab at once", async ({ open, tabl
   await expect(spell(page, "Shield")).toHaveCount(0);
   await change({ hp: { ...hp, cur: 0 } });
   await expect(spell(page, "Fire Bolt").getByRole("button", { name: "Cast" })).toBeDisabled();
+});
+
+test("what is offered is what the rules allow", async ({ open }) => {
+  const lists = { cantrips: [], known: [], book: [], prepared: [] };
+  const wizard = { ...lists, book: ["Find Familiar", "Fireball"] };
+  const spells = { ...lists, ...wizard, swaps: 0, byClass: { wizard, cleric: lists }, attributed: "exact" as const };
+  const mix = heroOf(
+    "Ilse",
+    [
+      ["Wizard", 5],
+      ["Cleric", 1],
+    ],
+    { base, spells },
+  );
+  const cast = (page: Page, name: string) => spell(page, name).getByRole("button", { name: "Cast", exact: true });
+  const page = await openFromFile(open, mix);
+  await page.getByRole("tab", { name: "Spells" }).tap();
+  await spell(page, "Fireball").locator("summary").tap();
+  await expect(spell(page, "Fireball")).toContainText("8d6");
+  await expect(cast(page, "Fireball")).toHaveCount(0); // it is not prepared
+  await spell(page, "Find Familiar").locator("summary").tap();
+  await cast(page, "Find Familiar").tap();
+  await expect(dialog(page).locator(".casts button")).toHaveText(["Cast as a ritual (no slot, 10 minutes longer)"]);
+
+  const gnome = { edition: "one", race: "Gnome", subrace: "Forest Gnome Lineage" } as const;
+  const other = await openFromFile(open, heroOf("Nim", [["Fighter", 1]], { base, ...gnome }));
+  await other.getByRole("tab", { name: "Spells" }).tap();
+  await spell(other, "Speak with Animals").locator("summary").tap();
+  await cast(other, "Speak with Animals").tap();
+  await expect(dialog(other).locator(".casts > *")).toHaveText([
+    "Cast it free (2 of 2 left, back on a long rest)",
+    "No spell slot of level 1 or higher is left.",
+    "Cast as a ritual (no slot, 10 minutes longer)",
+  ]);
 });
 
 test("the ready-made wizard and cleric cast what they hold", async ({ open }) => {

@@ -117,6 +117,18 @@ test("another class ends what was chosen for the old one, once the player agrees
   expect(await chosen()).toEqual(before);
 });
 
+test("expertise goes to as many skills as the class doubles", async ({ open }) => {
+  const page = await firstCharacter(open);
+  await chooseClass(page, "Rogue");
+  await step(page, "Skills");
+  for (const skill of ["Stealth", "Deception", "Acrobatics"]) {
+    await build(page).getByText(skill, { exact: true }).first().tap();
+    await tap(page, `Add expertise in ${skill}`);
+  }
+  await expect(toast(page)).toHaveText("Rogue doubles 2 skills, untap one first");
+  expect((await openCharacter(page))?.expertise).toEqual(["stealth", "deception"]);
+});
+
 test("a name typed last is kept by the tap that goes on", async ({ open }) => {
   const page = await firstCharacter(open);
   for (const next of ["Background", "Race", "Abilities", "Skills", "Gear", "Name"]) await tap(page, `${next} ›`);
@@ -151,6 +163,14 @@ test("equipment is worn once taken, stays on when nothing better can be paid, an
   await expect(build(page).getByRole("button", { name: /^Class: Wizard/ })).toBeVisible();
   const { inventory, coins, armor: left } = (await openCharacter(page))!;
   expect([inventory, coins.gp, left]).toEqual([[], 0, "none"]);
+
+  // What was chosen of one class's equipment says nothing about another's.
+  await step(page, "Gear");
+  await tap(page, /^\(b\) 55 GP/);
+  await step(page, "Class");
+  await chooseClass(page, "Cleric");
+  await step(page, "Gear");
+  await expect(build(page).getByRole("button", { name: /^\(a\) Chain Shirt/ })).toHaveAttribute("aria-pressed", "true");
 });
 
 /** What is stored of a character, without what its store adds. An open one may lack what reading it fills in. */

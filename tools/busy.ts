@@ -6,6 +6,7 @@ import type { Browser, Page } from "@playwright/test";
 export interface Busy {
   work: number; // script, style and layout until the new picture stands
   longest: number; // the longest task until then, with its painting
+  next: number; // script, style and layout of the longest task that follows within `settle`
   later: number; // all that follows within `settle`, such as saving
 }
 
@@ -72,10 +73,13 @@ function costOf(events: readonly TraceEvent[], type: string): Busy {
   const tasks = here.filter((one) => one.name === "RunTask" && endOf(one) > heard.ts);
   const before = tasks.filter(({ ts }) => ts < until);
   const from = Math.min(...before.map(({ ts }) => ts)); // what the same task did first is waited for as well
-  const work = outermost(here.filter(({ name, ts }) => WORK.has(name) && ts >= from && ts < until));
+  const workIn = (start: number, end: number) =>
+    sum(outermost(here.filter(({ name, ts }) => WORK.has(name) && ts >= start && ts < end)));
+  const after = tasks.filter(({ ts }) => ts >= until);
   return {
-    work: sum(work),
+    work: workIn(from, until),
     longest: Math.max(...before.map((task) => sum([task]))),
-    later: sum(tasks.filter(({ ts }) => ts >= until)),
+    next: Math.max(0, ...after.map((task) => workIn(task.ts, endOf(task)))),
+    later: sum(after),
   };
 }

@@ -180,7 +180,9 @@ function repairWeapon(row: Loose): Loose {
     if (row[member] != null && !isText(row[member])) row[member] = "";
   for (const member of ["abil", "prof"]) if (row[member] != null && !isText(row[member])) row[member] = "auto";
   if (row.dmg2 != null && !isText(row.dmg2)) row.dmg2 = null;
-  if (row.props != null) row.props = Array.isArray(row.props) ? row.props.filter(isText) : [];
+  const { props } = row; // other programs may keep them as a text
+  if (props !== undefined)
+    row.props = (typeof props === "string" ? props.split(/, */) : Array.isArray(props) ? props : []).filter(isText);
   return row;
 }
 

@@ -232,6 +232,39 @@ test("a hit is told until it is taken, a reaction has its time, and lost concent
   expect(t.desk.answerFor(ask!.id, 20)).toBe("that is over already");
 });
 
+test("whom the DM leaves out of a spell suffers nothing, and nobody waits any more", async () => {
+  const t = await fight("lich");
+  const opt = beast("Lich").options.find(({ name }) => /^Fireball/.test(name))!;
+  t.dice(...Array(12).fill(2));
+  expect(t.desk.use({ by: "lich", opt, targets: ["pc:Tam"], area: { gx: 0.5, gy: 0.5, rot: 0 } })).toBe("");
+  const [ask] = t.said("roll:ask");
+  expect([ask?.ability, t.desk.withdraw(ask!.id)]).toEqual(["dex", ""]);
+  expect(t.said("roll:ask-cancel", "hit:note")).toMatchObject([{ id: ask!.id, why: "cancel" }]);
+  expect(t.desk.ledger.acts).toEqual([]);
+});
+
+test("what a player rolls unasked is told, and initiative gives a place in the fight once", async () => {
+  const t = await fight("goblin");
+  const mini = { id: "pc:Mira", name: "Mira", cells: 1 as const, color: "#888888", gx: 5.5, gy: 0.5 };
+  t.hear({ t: "mini:add", mini });
+  const report = (kind: string, total: number, _mid: string) =>
+    t.hear({ t: "roll:report", _mid, who: "Mira", owner: "Mira", expr: "1d20", total, rolls: [total], kind, note: "" });
+  report("check", 14, "a");
+  report("initiative", 12, "b");
+  report("initiative", 19, "c");
+  expect(t.desk.ledger.rolls.map(({ who, words }) => `${who} ${words}`)).toEqual([
+    "Mira check: 14",
+    "Mira initiative: 12",
+    "Mira initiative: 19",
+  ]);
+  expect(t.desk.board.combat!.order.map(({ charId, init }) => `${charId ?? ""} ${init}`)).toEqual([
+    " 20",
+    "Mira 12",
+    " 5",
+    "Tam 5",
+  ]);
+});
+
 test("whatever was dragged goes back to where it was taken up", async () => {
   const t = await fight("goblin");
   const move = (gx: number) => ({ t: "mini:move" as const, id: "lich", gx, gy: 0.5 });

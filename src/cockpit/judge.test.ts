@@ -5,7 +5,9 @@ import { applyMessage } from "../core/board/reduce";
 import type { ConditionEntry, Mini } from "../core/board/types";
 import type { DiceTotal, MessageOf } from "../core/bus/types";
 import { scores } from "../rules/sheet.fixture";
+import { aimed } from "./board/aim";
 import { advance, beginCreature, beginRequest, dismiss, needs } from "./judge";
+import { modeAgainst } from "./judge/outcome";
 import { libraryOf, type Table, weapon } from "./table.fixture";
 import { endConcentration, startFight } from "./turns";
 import type { Act } from "./types";
@@ -192,6 +194,7 @@ test("a readied action waits for its trigger, and takes the reaction", () => {
   const t = fight("pc:Mira", [rogue()], { ogre: ["Ogre", 1, 0] });
   act(t, "Mira", "std:ready", { readyOpt: "w:0", note: "when it comes" });
   expect(t.mini("pc:Mira").marks).toEqual(["Ready: Mace"]);
+  expect(t.said).toEqual(["Mira readies Mace: when it comes."]);
   t.commit(startFight([{ miniId: "ogre", init: 1 }], t.scene, 0));
   const hit = { atk: [total(15, 12)], dmg: [total(3, 3)], src: "digital" as const };
   act(t, "Mira", "w:0", { targets: ["ogre"], ready: true, roll: hit });
@@ -238,6 +241,50 @@ test("what a phone may not do is refused in words that tell it nothing new", () 
       "Mace takes 1 at most",
     ].map((reason) => ({ ok: false, reason })),
   );
+});
+
+test.each([
+  ["Ogre", 9],
+  ["Ogre Zombie", 9 + 5],
+])("a smite on %s deals %i, and nobody is asked what the stat block tells", (kind, n) => {
+  const odo = hero("Odo", "Paladin", 5, { spells: spells("Divine Smite") });
+  const t = fight("pc:Odo", [odo], { foe: [kind, 1, 0] });
+  const { hp = 0 } = t.mini("foe");
+  t.dice(5);
+  act(t, "Odo", "s:divine-smite", { targets: ["foe"], upcast: 1, ...damage(9) });
+  expect([t.acts.size, hp - t.mini("foe").hp!]).toEqual([0, n]);
+});
+
+test("a player learns who struck and with what, unless it is hidden", () => {
+  const t = fight("ogre", [wizard()], { ogre: ["Ogre", 1, 0] });
+  for (const hidden of [false, true]) {
+    if (hidden) set(t, "ogre", { hidden });
+    t.commit(startFight([{ miniId: "ogre", init: 1 }], t.scene, 0));
+    t.dice(15, ...(hidden ? [15] : []), 1, 1); // an unseen attacker has advantage
+    creature(t, "ogre", "m:greatclub", "pc:Tam");
+    const { from, src } = lastNote(t) as MessageOf<"hit:note">;
+    expect([from, src]).toEqual(hidden ? [undefined, undefined] : ["Creature", "Greatclub"]);
+  }
+});
+
+test("a swarm strikes whoever it stands beside, as it cannot stand in a taken space on the board", () => {
+  const t = fight("rats", [rogue()], { rats: ["Swarm of Rats", 1, 1] });
+  const { opt, picks } = aimed(t.mini("rats"), t.option("rats", "m:bites"), t.scene);
+  expect(picks).toEqual(["pc:Mira"]);
+  expect(beginCreature({ id: "dm:1", by: "rats", opt, targets: picks, area: null }, t.scene, 0).ok).toBe(true);
+});
+
+test("wolves attack with advantage beside another, and sharks whoever is hurt", () => {
+  const beasts = { wolf: ["Wolf", 1, 0], other: ["Wolf", 5, 5], shark: ["Hunter Shark", 0, 1] } as const;
+  const t = fight("wolf", [rogue()], structuredClone(beasts) as never);
+  const why = (by: string) => modeAgainst(t.mini(by), t.mini("pc:Mira"), t.option(by, "m:bite"), t.scene).adv;
+  expect([why("other"), why("shark")]).toEqual([["Pack Tactics"], []]);
+  set(t, "shark", { defeated: true });
+  expect(why("wolf")).toEqual([]);
+  t.sheet("Mira", (ch) => {
+    ch.hp.cur = 3;
+  });
+  expect(why("shark")).toEqual(["Blood Frenzy"]);
 });
 
 test("an area that lasts stays on the board until its caster's concentration ends", () => {

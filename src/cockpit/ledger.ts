@@ -4,13 +4,14 @@ import { isRecord, record } from "../core/board/read";
 import type { BoardCombat, BoardState } from "../core/board/types";
 import type { BoardMessage, MessageOf } from "../core/bus/types";
 import { after, difference, missing, subjectAt } from "./ledger/changes";
-import type { Act, ActStage, Answer, Deed, Ledger, Prompt, Step } from "./types";
+import type { Act, ActStage, Answer, Deed, Ledger, OwnRoll, Prompt, Step } from "./types";
 
 /** How long the end of a prompt, and every answer, is repeated to phones that say "hello", in ms. */
 export const KEEP_MS = 600_000;
 
 const ANSWERS_MAX = 300;
 const SAID_MAX = 100;
+const ROLLS_MAX = 50;
 const CLOSED_MAX = 300;
 const PROMPTS_MAX = 200;
 
@@ -27,6 +28,7 @@ const EMPTY: Ledger = {
   answers: [],
   steps: [],
   said: [],
+  rolls: [],
   closed: [],
 };
 
@@ -48,6 +50,7 @@ export function readLedger(raw: unknown): Ledger {
     answers: list<Answer>(r.answers),
     steps: list<Step>(r.steps),
     said: list(r.said),
+    rolls: list(r.rolls),
     closed: (Array.isArray(r.closed) ? r.closed : []).filter((id) => typeof id === "string"),
   };
 }
@@ -97,6 +100,7 @@ export function mergeLedgers(mine: unknown, theirs: unknown): Ledger {
     answers: union(newer.answers, older.answers, ANSWERS_MAX),
     steps: union(newer.steps, older.steps, Math.max(STEPS_MAX, newer.steps.length)),
     said: union(newer.said, older.said, SAID_MAX),
+    rolls: union(newer.rolls, older.rolls, ROLLS_MAX),
     closed: closed.slice(0, CLOSED_MAX),
   };
 }
@@ -183,6 +187,12 @@ function withStep({ steps, rev }: Ledger, deed: Deed, board: BoardState, now: nu
   const all = [...others, step];
   return all.filter(({ at }, i) => i >= all.length - STEPS_MAX || now - at < CUT_OFF_MS);
 }
+
+/** Notes what a player rolled unasked. */
+export const withRoll = (l: Ledger, roll: OwnRoll): Ledger => ({
+  ...l,
+  rolls: [...l.rolls.filter(({ id }) => id !== roll.id), roll].slice(-ROLLS_MAX),
+});
 
 // ---------------------------------------------------------------- taking back
 

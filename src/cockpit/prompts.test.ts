@@ -39,7 +39,7 @@ test("a prompt is found by its id, a rest by character and kind, and by nobody e
   expect(deed.prompts).toMatchObject([{ waits: ["Tam"] }]);
 });
 
-test("what waits goes out every five seconds for half a minute, and to whoever comes back; its end too", () => {
+test("what waits goes out every five seconds, after half a minute seldom, and to whoever comes back; its end too", () => {
   const hit = tell({ charId: "Tam", kind: "hit", n: 5 }, 1000);
   const sent = (p: Prompt, sentAt: number, now: number, hello = false) => due(p, sentAt, now, hello)?.t;
   expect([sent(hit, 0, 1000), sent(hit, 1000, 5000), sent(hit, 1000, 6000)]).toEqual([
@@ -47,7 +47,8 @@ test("what waits goes out every five seconds for half a minute, and to whoever c
     undefined,
     "hit:note",
   ]);
-  expect([sent(hit, 30_000, 90_000), sent(hit, 30_000, 90_000, true)]).toEqual([undefined, "hit:note"]);
+  expect([sent(hit, 70_000, 90_000), sent(hit, 70_000, 90_000, true)]).toEqual([undefined, "hit:note"]);
+  expect(sent(hit, 60_000, 90_000)).toBe("hit:note"); // the phone may have lost its answer without knowing
   expect(due(hit, 0, 1, true)).not.toBe(hit.msg);
   const { deed } = hear(ask("save", 1), report({ total: 9 }), scene(), 2);
   const ended = deed.prompts![0]!;
@@ -83,10 +84,15 @@ test("the dead neither rest nor heal", () => {
   const list = [
     tell({ charId: "Tam", kind: "heal", n: 5 }, 1),
     tell({ charId: "Tam", kind: "hit", n: 5 }, 1), // its phone answers
-    callRest("long", ["Tam"], 1),
     callRest("long", ["Tam", "Mira"], 1),
+    callRest("long", ["Tam"], 1),
   ];
   const dead = scene();
   dead.heroes.get("Tam")!.ch.hp.deathSaves = { s: 0, f: 3 };
-  expect([stale(list, scene(), 10), stale(list, dead, 10)]).toEqual([[], [list[0], list[2]]]);
+  expect([stale(list, scene(), 10), stale(list, dead, 10)]).toEqual([[], [list[0], list[3]]]);
+});
+
+test("whoever has not taken a rest is asked for the next one instead", () => {
+  const [short, long] = [callRest("short", ["Tam"], 1), callRest("long", ["Tam", "Mira"], 2)];
+  expect(stale([short, long], scene(), 10)).toEqual([short]);
 });

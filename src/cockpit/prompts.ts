@@ -18,9 +18,10 @@ import type { Deed, Known, Prompt, PromptEnd, PromptMessage, Scene } from "./typ
 /** An answer from a phone. */
 export type PromptReply = MessageOf<"roll:report" | "hit:ack" | "react:ans" | "rest:taken">;
 
-/** How often a prompt goes out by itself, and for how long, in ms. */
+/** How often a prompt goes out by itself: in its first half-minute, and from then on, in ms. */
 const REPEAT_MS = 5000;
-const REPEATS_FOR_MS = 30_000;
+const OFTEN_FOR_MS = 30_000;
+const SELDOM_MS = 30_000;
 
 /** How long after a reaction's time an answer may still be on its way, in ms. */
 const LATE_MS = 2000;
@@ -65,6 +66,10 @@ export function hear(p: Prompt, msg: PromptReply, scene: Scene, now: number): He
   return { deed: { prompts: [waits.length ? { ...p, waits } : over(p, now, null)] } };
 }
 
+/** Whether an effect passes its target by when the save against it is withdrawn: a caster may spare friends. */
+export const canLeaveOut = ({ msg, act }: Prompt): boolean =>
+  msg.t === "roll:ask" && msg.kind === "save" && act?.what === "d20";
+
 /** Ends a prompt from here: withdrawn, rolled or typed by the DM with this total, or waited for too long. */
 export function end(
   p: Prompt,
@@ -77,8 +82,8 @@ export function end(
   const asked = p.msg;
   if (asked.t === "roll:ask") {
     const by: PromptEnd = { t: "roll:ask-cancel", id: p.id, charId: asked.charId, why };
-    if (total === undefined) return { deed: { prompts: [over(p, now, by)] } };
-    return rolled(p, asked, { total, faces: [] }, by, scene, now);
+    if (total !== undefined) return rolled(p, asked, { total, faces: [] }, by, scene, now);
+    return { deed: { prompts: [over(p, now, by)] }, ...(canLeaveOut(p) && { known: { out: true } }) };
   }
   if (asked.t !== "react:ask") return { deed: { prompts: [over(p, now, null)] } };
   return { deed: unused(p, asked, now), ...(p.act && { known: { reacted: null } }) };
@@ -176,11 +181,12 @@ function unused(p: Prompt, { id, charId }: MessageOf<"react:ask">, now: number, 
 
 /**
  * A copy of what to send of a prompt now: its message, or its end; null when nothing is due. `sentAt` is 0 after a reload.
- * What waits goes out every 5 s for half a minute, and whenever a phone says `hello`.
+ * What waits goes out every 5 s for half a minute, then every 30 s, and whenever a phone says `hello`: a phone whose answer got
+ * lost may still hear all that is said, and so never greets again.
  */
 export function due(p: Prompt, sentAt: number, now: number, hello: boolean): PromptMessage | PromptEnd | null {
   if (p.over) return p.over.by && (hello || !sentAt) ? structuredClone(p.over.by) : null;
-  const isDue = hello || !sentAt || (now - sentAt >= REPEAT_MS && now - p.at <= REPEATS_FOR_MS);
+  const isDue = hello || !sentAt || now - sentAt >= (now - p.at <= OFTEN_FOR_MS ? REPEAT_MS : SELDOM_MS);
   if (!isDue || p.took !== undefined) return null;
   const msg = structuredClone(p.msg);
   if (msg.t !== "react:ask") return msg;
@@ -210,9 +216,12 @@ export function stale(list: readonly Prompt[], scene: Scene, now: number, hasEnd
     later.some(
       (p) => msg.t === "roll:ask" && p.msg.t === msg.t && p.msg.kind === msg.kind && p.msg.charId === msg.charId,
     );
+  /** Whoever has not rested by the next call rests with that. */
+  const isCalled = (charId: string, later: readonly Prompt[]) =>
+    later.some(({ msg }) => msg.t === "rest:call" && msg.charIds.includes(charId));
   return open.filter(({ id, at, msg, waits }, i) => {
     if (msg.t === "react:ask") return now > at + REACT_MS + LATE_MS;
-    if (msg.t === "rest:call") return waits.every(isDead);
+    if (msg.t === "rest:call") return waits.every((charId) => isDead(charId) || isCalled(charId, open.slice(i + 1)));
     if (msg.t === "hit:note") return msg.kind === "heal" && isDead(msg.charId);
     if (msg.kind === "concentration") return tokenOf(msg.charId, scene)?.conc !== true;
     if (msg.kind !== "death" && msg.kind !== "initiative") return false;

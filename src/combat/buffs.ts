@@ -42,10 +42,10 @@ const BUFFS = new Map<string, Partial<Pick<Buff, "mark" | "failMark">>>([
 ]);
 
 /** Marks that last until the end of their setter's next turn. Others go with its concentration or by hand. */
-const MARK_TURN = new Set(["shimmering shield"]);
+const MARK_TURN = new Set(["shimmering shield", "steady aim"]);
 
 /** Marks that last until their bearer's next turn. */
-const MARK_ROUND = /^(?:shield|dodge|ready\b.*)$/i;
+const MARK_ROUND = /^(?:shield|dodge|reckless|ready\b.*)$/i;
 
 const NUMBERS = "one two three four five six seven eight nine ten twelve".split(" ");
 const UP_TO = new RegExp(`\\bup to (${NUMBERS.join("|")}|\\d+) (?:[\\w-]+ )?(?:creatures|targets)\\b`, "i");

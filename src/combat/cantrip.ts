@@ -26,7 +26,8 @@ export function cantripTiers(text: string | null | undefined): Partial<Record<Ti
   for (const found of oneLine(text).matchAll(TIER)) {
     const tier = Number(found.slice(1, 5).find(Boolean)) as Tier;
     const pieces = found[5]!.split(/ or | and |,/i).map((piece) => /^(\d*)d(\d+)$/i.exec(piece.replace(/\s+/g, "")));
-    tiers[tier] ??= pieces.flatMap((dice) => (dice ? [`${dice[1] || 1}d${dice[2]}`] : []));
+    const dice = pieces.flatMap((term) => (term ? [`${term[1] || 1}d${term[2]}`] : []));
+    if (dice.length) tiers[tier] ??= dice;
   }
   return Object.keys(tiers).length ? tiers : null;
 }

@@ -223,6 +223,18 @@ export const FEATURES: Readonly<Record<ScriptKey, ScriptedFeature>> & Readonly<R
   "persistent-rage": { uses: { name: "Persistent Rage", back: "long", of: [once("Barbarian", 15, { ed: "one" })] } },
   "divine-intervention": { uses: { name: "Divine Intervention", back: "long", of: [once("Cleric", 10)] } },
   "stroke-of-luck": { uses: { name: "Stroke of Luck", back: "short", of: [once("Rogue", 20)] } },
+  "wild-resurgence": { uses: { name: "Wild Resurgence", back: "long", of: [once("Druid", 5, { ed: "one" })] } }, // for a slot
+  "mystic-arcanum": {
+    uses: {
+      name: "Mystic Arcanum",
+      back: "long",
+      of: [{ cls: "Warlock", from: 11, max: ({ level }) => Math.min(4, Math.floor((level - 9) / 2)) }], // a spell each
+    },
+  },
+  "eldritch-master": { uses: { name: "Eldritch Master", back: "long", of: [once("Warlock", 20, { ed: "classic" })] } },
+  "signature-spells": {
+    uses: { name: "Signature Spells", back: "short", of: [{ cls: "Wizard", from: 20, max: () => 2 }] },
+  },
 
   // features of subclasses
   "natural-recovery": { uses: { name: "Natural Recovery", back: "long", of: [once("Druid", 2, { sub: true })] } },
@@ -266,6 +278,7 @@ export const FEATURES: Readonly<Record<ScriptKey, ScriptedFeature>> & Readonly<R
     effect: "rage",
     res: ["rage"],
   },
+  "reckless-attack": { slot: "free" },
   "extra-attack": { slot: "passive", effect: "attacks-per-action" },
   "cunning-action": { slot: "passive", effect: "bonus-copies", grants: ["dash", "disengage", "hide"] },
   "nimble-escape": { slot: "passive", effect: "bonus-copies", grants: ["disengage", "hide"] },
@@ -276,6 +289,13 @@ export const FEATURES: Readonly<Record<ScriptKey, ScriptedFeature>> & Readonly<R
   "divine-spark": { slot: "action", effect: "divine-spark", res: CHANNEL },
   "turn-undead": { slot: "action", kind: "save", effect: "turn-undead", res: CHANNEL },
   "preserve-life": { slot: "action", kind: "heal", effect: "preserve-life", res: CHANNEL },
+
+  // what a hit deals besides, once a turn
+  "divine-strike": { hurts: ({ level }) => (level >= 14 ? "2d8" : "1d8") },
+  "primal-strike": { hurts: ({ level }) => (level >= 15 ? "2d8" : "1d8") },
+  "brutal-strike": { hurts: ({ level }) => (level >= 17 ? "2d10" : "1d10") },
+  "hunters-prey": { hurts: () => "1d8" },
+  frenzy: { hurts: ({ level }) => (level >= 16 ? "4d6" : level >= 9 ? "3d6" : "2d6") }, // 2024
 
   // species traits; their level is the character's
   "breath-weapon": {

@@ -21,6 +21,15 @@ test.each<[string, AttackSituation, string, string[], string[]]>([
   ["one that is seen after all", { attacker: mini({ conds: ["invisible"] }), targetSees: true }, "", [], []],
   ["Faerie Fire shows it", { attacker: mini({ conds: ["invisible"], marks: ["faerie fire"] }) }, "", [], []],
   [
+    "a reckless blow",
+    { attacker: mini({ marks: ["Reckless"] }), opt: { ability: "str" } },
+    "adv",
+    ["reckless attack"],
+    [],
+  ],
+  ["but no shot", { attacker: mini({ marks: ["Reckless"] }), opt: { ability: "dex" } }, "", [], []],
+  ["who was reckless is hit", { target: mini({ marks: ["reckless"] }) }, "adv", ["target reckless"], []],
+  [
     "a held target that dodges",
     { target: mini({ conds: ["restrained"], marks: ["Dodge"] }) },
     "",
@@ -90,6 +99,7 @@ test("saves and checks", () => {
   expect(saveMode({ saver: mini({ conds: ["paralyzed"] }), ability: "WIS" }).autoFail).toBe("");
   expect(saveMode({ saver: mini({ conds: ["restrained"] }), ability: "dex" }).mode).toBe("dis");
   expect(saveMode({ saver: mini({ marks: ["Dodge"] }), ability: "dex" }).adv).toEqual(["Dodging"]);
+  expect(saveMode({ saver: mini({ marks: ["Rage"] }), ability: "Strength" }).adv).toEqual(["raging"]);
   expect(checkMode({ actor: mini({ conds: ["frightened", "poisoned"] }) })).toEqual({
     mode: "dis",
     adv: [],

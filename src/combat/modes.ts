@@ -27,11 +27,12 @@ export interface SaveModeResult extends ModeResult {
 export interface AttackSituation {
   attacker?: Mini | null; // the attacker's token
   target?: Mini | null; // the target's
-  opt?: Partial<Pick<Option, "advIf" | "range">> | null; // the attack
+  opt?: Partial<Pick<Option, "advIf" | "range" | "ability">> | null; // the attack
   band?: RangeBand; // where the target stands to its range
   ft?: number | null; // distance in feet; null when not known
   attackerSees?: boolean; // the attacker sees the invisible
   targetSees?: boolean; // the target does
+  traits?: readonly string[]; // the attacker's traits that give it advantage here
   enemyNear?: boolean; // an enemy that can act stands within 5 feet of the attacker: ask `enemyNear` of sneak
   edition?: Edition | null; // the attacker's own printing; 2024 when absent
 }
@@ -67,6 +68,10 @@ export function attackMode(x: AttackSituation): ModeResult {
       [prone && ft! <= 5, "target prone within 5 ft"],
       [lit && !hasCond(attacker, "blinded"), "Faerie Fire"],
       [clauseHolds(x.opt?.advIf, attacker, target), `target ${x.opt?.advIf?.cond}`],
+      [hasMark(attacker, "Reckless") && x.opt?.ability === "str", "reckless attack"],
+      [hasMark(target, "Reckless"), "target reckless"],
+      [hasMark(attacker, "Steady Aim"), "steady aim"],
+      ...(x.traits ?? []).map((trait) => [true, trait] as const),
     ]),
     holding([
       [x.band === "long", "long range"],
@@ -112,7 +117,10 @@ export function saveMode(x: { saver?: Mini | null; ability: string; edition?: Ed
   const bodily = dex || ability === "str";
   return {
     ...settle(
-      holding([[dex && dodges(x.saver), "Dodging"]]),
+      holding([
+        [dex && dodges(x.saver), "Dodging"],
+        [ability === "str" && hasMark(x.saver, "Rage"), "raging"],
+      ]),
       holding([
         [dex && hasCond(x.saver, "restrained"), "restrained"],
         [isTired(x.saver, x.edition, 3), "exhausted"],

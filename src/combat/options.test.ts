@@ -60,5 +60,6 @@ test("attacks of two classes do not add up", () => {
   const attacks = (...names: string[]) => attacksPerAction({ features: names.map((name) => ({ name })) } as never);
   expect(attacksPerAction({ features: [{}, null] } as never)).toBe(1);
   expect([attacks(), attacks("Extra Attack", " extra attack (2)"), attacks("Three Extra Attacks")]).toEqual([1, 3, 4]);
+  expect(attacks("Thirsting Blade", "Pact of the Blade")).toBe(2);
   expect([3, 0, -1].map(signed)).toEqual(["+3", "", "-1"]);
 });

@@ -71,6 +71,29 @@ test("weapon ids count every stored row", () => {
   expect(own(options({}, { weapons: [unarmedWeapon()] }), "w:")).toEqual(["w:unarmed"]);
 });
 
+test("features that are a strike with a weapon, or add to every one", () => {
+  const axe = { ...unarmedWeapon(), unarmed: false, name: "Greataxe", dmg1: "1d12", dmgType: "slashing" };
+  const text = "You can make one attack as a bonus action.";
+  const list = (...names: string[]) => options({ features: names.map((name) => ({ name, text })) }, { weapons: [axe] });
+  const monk = list("Martial Arts", "Flurry of Blows");
+  const fist = { slot: "bonus", kind: "attack", hit: 5, range: { reach: 5 }, dmg: [{ dice: "1+3" }] };
+  expect(monk.get("f:martial-arts")).toMatchObject({ ...fist, targets: 1 });
+  expect(monk.get("f:flurry-of-blows")).toMatchObject({ ...fist, targets: 2 });
+  expect(list("Flurry of Blows", "Heightened Focus").get("f:flurry-of-blows")?.targets).toBe(3);
+  expect(list("Frenzy").get("f:frenzy:w:0")).toMatchObject({ ...fist, dmg: [{ dice: "1d12+3" }], targets: 1 });
+  expect(list("Reckless Attack").get("f:reckless-attack")).toMatchObject({ slot: "free", mark: "Reckless" });
+  expect(list("Divine Strike").get("f:divine-strike")).toMatchObject({
+    ...{ slot: "free", kind: "attack", autoHit: true, once: true },
+    dmg: [{ dice: "1d8", type: "radiant" }],
+  });
+  const dice = (feature: string) => ["w:0", "w:unarmed"].map((id) => list(feature).get(id)?.dmg.length);
+  expect([dice("Radiant Strikes"), dice("Improved Divine Smite"), dice("Sneak")]).toEqual([
+    [2, 2],
+    [2, 1],
+    [1, 1],
+  ]);
+});
+
 test("a healer's kit stabilises without a check, while there is one", () => {
   const kits = (qty: number) =>
     own(options({}, { inventory: [{ name: "Healer’s Kit (10 uses)", qty }] }), "std:healers");
@@ -98,6 +121,43 @@ test("class spells, free casts and the spells of feats, each once", () => {
     dmg: [{ dice: "1d8+2" }],
     cost: { res: "feat:Magic Initiate:Cure Wounds", n: 1, max: 1 },
   });
+});
+
+test("a feature against which a creature saves", () => {
+  const text =
+    "For 1 ki point, it must succeed on a Constitution saving throw, or it is stunned until the end of your next turn.";
+  const resources = [{ key: "ki", name: "Ki", max: 5 }];
+  const monk = options({ resources, features: [{ name: "Stunning Strike", text }] });
+  expect(monk.get("f:stunning-strike")).toMatchObject({
+    ...{ slot: "free", kind: "save", ability: "con", dc: 15, range: { reach: 5 }, targets: 1 },
+    cost: { res: "ki", n: 1 },
+    onFail: { conds: ["stunned"], rounds: 1 },
+  });
+});
+
+test("features that strengthen the spells of their class", () => {
+  const cast = (feature: string, spell: string, cls: string, school = "Evocation") => {
+    const s = {
+      mods: { int: 4, wis: 3, cha: 5 },
+      features: [{ name: feature, src: cls }],
+      castingClasses: [{ name: cls, spells: { cantrips: [spell] } }],
+    };
+    const dice = { save: "DEX", dmg: [{ dice: "1d8", type: "fire" }] };
+    const level = spell === "Fireball" ? 3 : 0;
+    const lookup = (name: string) => ({ name, casting_time: "1 action", level, school, cast: dice }) as SpellRow;
+    const sheet = { prof: 3, resources: [], spellSlots: [4, 3, 2], ...s } as unknown as Sheet;
+    const ch = { spells: { cantrips: [spell], known: [], prepared: [] } } as never;
+    const [made] = sheetOptions(sheet, ch, { spellLookup: lookup }).filter(({ id }) => id.startsWith("s:"));
+    return `${made?.dmg[0]?.dice}${made?.halfOnSave ? " half" : ""}`;
+  };
+  expect([
+    cast("Agonizing Blast", "Eldritch Blast", "Warlock"),
+    cast("Agonizing Blast", "Fire Bolt", "Warlock"),
+    cast("Potent Spellcasting", "Sacred Flame", "Cleric"),
+    cast("Empowered Evocation", "Fireball", "Wizard"),
+    cast("Empowered Evocation", "Fireball", "Wizard", "Illusion"),
+    cast("Potent Cantrip", "Acid Splash", "Wizard"),
+  ]).toEqual(["1d8+5", "1d8", "1d8+3", "1d8+4", "1d8", "1d8 half"]);
 });
 
 test("a feat's spell without slots is only cast free; a warlock's pact slots are a pool of their own", () => {

@@ -36,7 +36,7 @@ const autoHits = (key: string, spell: SpellRow) =>
   key === "magic-missile" || /\beach dart (?:hits|strikes)\b/i.test(spell.description ?? "");
 
 /** Spells that hurt one creature whatever it rolls: its save is about something else. */
-const HURTS_ANYWAY = new Set(["heat-metal"]);
+const HURTS_ANYWAY = new Set(["heat-metal", "feeblemind"]);
 
 /** Spells whose save is only for somebody who minds: a friend's shield may glow. */
 const FRIENDLY = new Set(["light"]);

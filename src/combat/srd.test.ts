@@ -114,6 +114,7 @@ test.each<[spell: string, printing: string, level: number, expected: object]>([
   ["Guiding Bolt", "one", 4, { kind: "attack", dmg: [{ dice: "7d6", type: "radiant" }] }],
   ["Inflict Wounds", "classic", 2, { kind: "attack", range: { reach: 5 }, dmg: [{ dice: "4d10" }] }],
   ["Cone of Cold", "classic", 6, { kind: "save", ability: "con", dmg: [{ dice: "9d8", type: "cold" }] }],
+  ["Feeblemind", "classic", 8, { kind: "attack", autoHit: true, targets: 1, dmg: [{ dice: "4d6" }] }],
   ["Burning Hands", "one", 2, { area: { shape: "cone", ft: 15 }, dmg: [{ dice: "4d6" }] }],
 ])("%s (%s) at level %i", (name, printing, level, expected) => {
   const row = spellIndex(spells)(name, printing as Edition)!;

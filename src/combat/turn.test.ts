@@ -24,10 +24,14 @@ test("a turn begins with what the creature's state leaves it", () => {
     flags: {},
   });
   const dragon = newTurn(mini({ conds: ["stunned"] }), {
-    speed: "0 ft., fly 80 ft.",
+    speed: "10 ft., fly 80 ft.",
     attacks: [{ name: "Legendary: Tail" }],
   });
-  expect([dragon.action, dragon.interact, dragon.move.speed, dragon.laMax]).toEqual([0, 0, 0, 3]);
+  expect([dragon.action, dragon.interact, dragon.move.speed, dragon.laMax]).toEqual([0, 0, 10, 3]);
+  const speeds = ["0 ft., fly 40 ft. (hover)", "0 ft.", "as its rider"].map(
+    (speed) => newTurn(mini(), { speed }).move.speed,
+  );
+  expect(speeds).toEqual([40, 0, 30]);
   expect(newTurn(mini({ exh: 7 as never })).move.speed).toBe(0);
   const in2014 = (exh: number) =>
     newTurn(mini({ exh }), { speed: 30, features: [], char: { edition: "classic" } } as never).move.speed;
@@ -68,6 +72,8 @@ test.each<[string, Option, Partial<Turn>, CreatureState, unknown]>([
   ["not the same again", second("w:0"), { flags: { light: "w:0" } }, mini(), "attack with another light weapon first"],
   ["but one of a pair", second(""), { flags: { light: "w:0" } }, mini(), { bonus: 1 }],
   ["once a turn", second("w:1"), { flags: { light: "w:0", second: true } }, mini(), "already made this turn"],
+  ["what adds to a hit", option({ slot: "free", once: true }), {}, mini(), {}],
+  ["only once", option({ slot: "free", once: true }), { flags: { added: true } }, mini(), "already used this turn"],
   ["no attack and no action left", weapon, { action: 0 }, mini(), "no action left"],
   [
     "a spell is no attack of the action",

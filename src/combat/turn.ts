@@ -80,9 +80,11 @@ function slowed(speed: number, exhaustion: number, is2014: boolean): number {
   return exhaustion >= 5 ? 0 : exhaustion >= 2 ? Math.floor(speed / 2) : speed;
 }
 
+/** The first speed counts. What cannot walk goes by its next one: a ghost flies, a shark swims. */
 function speedOf(speed: number | string | null | undefined): number {
   if (typeof speed === "number" && Number.isFinite(speed)) return Math.max(0, speed);
-  return Number(/(\d+)\s*ft/i.exec(String(speed ?? ""))?.[1] ?? 30);
+  const printed = [...String(speed ?? "").matchAll(/(\d+)\s*ft/gi)].map((found) => Number(found[1]));
+  return printed.find(Boolean) ?? printed[0] ?? 30;
 }
 
 /** Legendary actions that a stat block has a round. */
@@ -114,7 +116,7 @@ export function canUse(
   const refused = (reason: string): UseCheck => ({ ok: false, reason, cost: {}, warn: "" });
   if (!turn || !opt) return refused("no option");
   const cost: UseCost = {};
-  for (const test of [ability, secondWeapon, partOfTurn, resource, spellSlot, dailyUse]) {
+  for (const test of [ability, oncePerTurn, partOfTurn, resource, spellSlot, dailyUse]) {
     const verdict = test(turn, opt, creature);
     if (typeof verdict === "string") return refused(verdict);
     Object.assign(cost, verdict);
@@ -144,7 +146,8 @@ function ability(_turn: Turn, opt: Option, creature: Creature): Verdict {
 /** Why the extra attack with a second light weapon is not due, before the first. */
 export const NO_FIRST = "attack with another light weapon first";
 
-function secondWeapon({ flags }: Turn, { secondOf }: Option): Verdict {
+function oncePerTurn({ flags }: Turn, { secondOf, once }: Option): Verdict {
+  if (once && flags.added) return "already used this turn";
   if (secondOf === undefined) return {};
   if (flags.second) return "already made this turn";
   return flags.light && flags.light !== secondOf ? {} : NO_FIRST;
@@ -230,6 +233,7 @@ export function spend(
   if (cost.bonus) after.bonus -= 1;
   after.move.used += cost.move ?? 0;
   if (cost.slot) after.slotSpell = true;
+  if (opt.once) after.flags.added = true;
   const { light } = after.flags;
   if (opt.secondOf !== undefined) after.flags.second = true;
   else if (opt.light) {

@@ -30,9 +30,14 @@ export function showPing(x: number, y: number): HTMLElement | null {
     ring(),
     el("span", "jw-ping-label", "PING"),
   ]);
-  mark.style.left = `${Math.round(x)}px`;
-  mark.style.top = `${Math.round(y)}px`;
+  movePing(mark, x, y);
   document.body.append(mark);
   setTimeout(() => mark.remove(), PING_DURATION_MS);
   return mark;
+}
+
+/** Moves a mark, for a board that moves under it. */
+export function movePing(mark: HTMLElement, x: number, y: number): void {
+  mark.style.left = `${Math.round(x)}px`;
+  mark.style.top = `${Math.round(y)}px`;
 }

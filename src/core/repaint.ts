@@ -10,10 +10,10 @@ export type Drawn = readonly (HTMLElement | string)[];
 export type Repaint = () => void;
 
 /**
- * Draws what is inside an element: now, and after every call of the function that it answers. While a field of the selector
- * `waitsFor` is in use there, a repaint waits until it is left. A failure shows in the element's place.
+ * Draws what is inside an element: now, and after every call of the function that it answers. A failure shows in the element's
+ * place.
  */
-export function painted(host: HTMLElement, draw: () => Drawn, waitsFor?: string): Repaint {
+export function painted(host: HTMLElement, draw: () => Drawn, when: When = {}): Repaint {
   const paint = () => {
     const carryOn = noteUse(host);
     let content: Drawn;
@@ -27,7 +27,7 @@ export function painted(host: HTMLElement, draw: () => Drawn, waitsFor?: string)
     carryOn?.();
   };
   paint();
-  return soon(paint, { host, waitsFor });
+  return soon(paint, { host, ...when });
 }
 
 /** Changes what is inside an element, now, and lets the user go on as if nothing had been replaced. */
@@ -72,14 +72,20 @@ export function keepDrawn<Kept>(): (from: readonly unknown[], draw: () => Kept) 
 
 // ---------------------------------------------------------------- one paint a task
 
+/** What a repaint waits for. */
+export interface When {
+  waitsFor?: string; // a field of this selector there, until it is left
+  isLater?: () => boolean; // whether something else is to be seen first, as a sheet over it: it follows a frame later
+}
+
 /** What is drawn, if that can be in use. */
-interface Place {
+interface Place extends When {
   host?: HTMLElement;
-  waitsFor?: string;
 }
 
 const asked = new Map<() => void, Place>();
 let isDue = false;
+let isNextFrame = false; // what was to be seen first is
 
 /** Answers a function that has `paint` run at the end of the task, once, however often it is called until then. */
 export function soon(paint: () => void, place: Place = {}): Repaint {
@@ -94,7 +100,10 @@ function paintDue(): void {
   isDue = true;
   queueMicrotask(() => {
     isDue = false;
-    const ready = [...asked].filter(([, place]) => !isInUse(place));
+    const isTurn = ({ isLater }: Place) => isNextFrame || !isLater?.();
+    const ready = [...asked].filter(([, place]) => isTurn(place) && !isInUse(place));
+    if ([...asked.values()].some((place) => !isTurn(place))) afterFrame();
+    isNextFrame = false;
     // Those that note the user's place first: the browser would lay the page out for them once more after any change.
     ready.sort(([, a], [, b]) => Number(!a.host) - Number(!b.host));
     for (const [paint] of ready) asked.delete(paint);
@@ -106,6 +115,20 @@ function paintDue(): void {
       }
     }
   });
+}
+
+let isFrameDue = false;
+
+function afterFrame(): void {
+  if (isFrameDue) return;
+  isFrameDue = true;
+  requestAnimationFrame(() =>
+    setTimeout(() => {
+      isFrameDue = false;
+      isNextFrame = true;
+      paintDue();
+    }),
+  );
 }
 
 // ---------------------------------------------------------------- what is in use
@@ -209,10 +232,10 @@ function noteUse(host: HTMLElement): (() => void) | null {
   const opened = [...host.querySelectorAll("details[open]")];
   const focus = noteFocus(host);
   if (!opened.length && !focus) return null;
-  const names = new Set(opened.map(entryName));
   return () => {
     // One that is still there was left alone.
     if (opened.some((entry) => !entry.isConnected)) {
+      const names = new Set(opened.map(entryName));
       for (const entry of host.querySelectorAll("details")) if (names.has(entryName(entry))) entry.open = true;
     }
     focus?.();

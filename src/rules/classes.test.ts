@@ -31,6 +31,7 @@ test("hit dice follow the record of level-ups, else the order of the classes", (
   expect(levelDice({ levelLog }, s.classEntries, 5)).toEqual([8, 6, 6, 8, 6]);
   const blank = { ...s.classEntries[0]!, name: "", cls: "", def: null, level: 1 };
   expect(levelDice({}, [s.classEntries[1]!, blank], 4)).toEqual([6, 6, 8, 6]);
+  expect(levelDice({}, [{ ...blank, level: 1e12 }, blank], 2)).toEqual([8, 8]); // a stranger's file may say so
 });
 
 test("of subclasses that share a name, the stamp decides, then the best match", () => {

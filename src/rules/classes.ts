@@ -23,10 +23,6 @@ export function featureOwner(
   return (wanted && s.classEntries?.find(({ def, subclass }) => def && nameKey(subclass) === wanted)) || null;
 }
 
-/** Levels that are worked out one by one. No game goes so far; a damaged file may say anything. */
-const LEVELS_MAX = 100;
-const counted = (level: number) => Math.min(LEVELS_MAX, Math.floor(level));
-
 /** Faces of the hit die of each level from 1 to `total`: by the record of level-ups, else in the order of the classes. */
 export function levelDice(
   ch: Pick<CharacterRecord, "levelLog">,
@@ -35,8 +31,10 @@ export function levelDice(
 ): number[] {
   const facesOf = new Map(entries.map((entry) => [nameKey(entry.name), dieFaces(entry.def?.hit_die)]));
   facesOf.delete("");
-  const inOrder = entries.flatMap((entry) => Array<number>(counted(entry.level)).fill(dieFaces(entry.def?.hit_die)));
-  return Array.from({ length: counted(total) }, (_, i) => {
+  const inOrder = entries.flatMap(({ level, def }) =>
+    Array<number>(Math.min(level, total)).fill(dieFaces(def?.hit_die)),
+  );
+  return Array.from({ length: total }, (_, i) => {
     const logged = i > 0 ? facesOf.get(nameKey(ch.levelLog?.[i + 1]?.cls)) : undefined;
     return logged ?? inOrder[i] ?? inOrder[0] ?? 8;
   });

@@ -116,7 +116,8 @@ export function countedPicks(ch: CharacterRecord, choice: Pick<OwedChoice, "id" 
 
 /** Of choices that share an id only the first: they share their picks, so the others would ask again for the same. */
 export function eachIdOnce<Choice extends OwedChoice>(owed: readonly Choice[]): Choice[] {
-  return owed.filter((choice, i) => owed.findIndex((other) => other.id === choice.id) === i);
+  const met = new Set<string>();
+  return owed.filter(({ id }) => !met.has(id) && met.add(id));
 }
 
 /** The skills that a class lets a character of that first class choose from; every skill when it names none. */
@@ -200,6 +201,9 @@ export function andList(names: readonly string[]): string {
 }
 
 // ---------------------------------------------------------------- reading values
+
+/** What is read of one rules text. None is as long; a stranger's pack may hold one that would take minutes. */
+export const READ_MAX = 20_000;
 
 /** A name as two spellings of it are compared. */
 export function nameKey(name: string | null | undefined): string {

@@ -7,18 +7,37 @@ import type { LoadState, Sheet } from "./types";
 
 const COINS_PER_POUND = 50;
 
+type Holder = (e: InventoryEntry) => InventoryEntry | null;
+
+/** Tells of each entry of a Pack the container that it sits in; null when it is loose or its container is gone. */
+function holderIn(inv: readonly InventoryEntry[]): Holder {
+  let boxes: Map<string, InventoryEntry[]> | undefined; // of each name the first two, since no container holds itself
+  return (e) => {
+    const wanted = nameKey(e.inside);
+    if (!wanted) return null;
+    if (!boxes) {
+      boxes = new Map();
+      for (const box of inv.filter(isContainer)) {
+        const same = boxes.get(entryKey(box));
+        if (!same) boxes.set(entryKey(box), [box]);
+        else if (same.length < 2) same.push(box);
+      }
+    }
+    return boxes.get(wanted)?.find((box) => box !== e) ?? null;
+  };
+}
+
 /** The container that a Pack entry sits in; null when it is loose or its container is gone. */
 export function containerOf(inv: readonly InventoryEntry[], e: InventoryEntry): InventoryEntry | null {
-  const wanted = nameKey(e.inside);
-  return (wanted && inv.find((other) => other !== e && entryKey(other) === wanted && isContainer(other))) || null;
+  return holderIn(inv)(e);
 }
 
 /** Whether an entry sits, at any depth, inside something whose contents weigh nothing. Containers may sit in each other. */
-function isWeightlessInside(inv: readonly InventoryEntry[], e: InventoryEntry): boolean {
-  let at = containerOf(inv, e);
+function isWeightlessInside(holderOf: Holder, e: InventoryEntry): boolean {
+  let at = holderOf(e);
   for (let depth = 0; at && depth < 6; depth++) {
     if (isWeightless(at)) return true;
-    at = containerOf(inv, at);
+    at = holderOf(at);
   }
   return false;
 }
@@ -26,7 +45,8 @@ function isWeightlessInside(inv: readonly InventoryEntry[], e: InventoryEntry): 
 /** Pounds carried, coins included; what an extradimensional container holds weighs nothing. Not rounded. */
 export function carriedWeightOf(ch: Pick<CharacterRecord, "inventory" | "coins">): number {
   const inv = ch.inventory ?? [];
-  const counted = inv.filter((entry) => !isWeightlessInside(inv, entry));
+  const holderOf = holderIn(inv);
+  const counted = inv.filter((entry) => !isWeightlessInside(holderOf, entry));
   const weightOf = ({ item, qty }: InventoryEntry) => (typeof item?.weight === "number" ? item.weight * (qty || 1) : 0);
   const { pp, gp, ep, sp, cp } = ch.coins ?? {};
   const coins = [pp, gp, ep, sp, cp].reduce<number>((sum, count) => sum + (Number(count) || 0), 0);

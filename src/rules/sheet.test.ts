@@ -326,6 +326,7 @@ test("slots of casters alone, together and by pact", () => {
   const none = undefined;
   expect(mix(["Paladin", 5])).toEqual([[4, 2], 2, "Paladin", [4, 2], none, none]);
   expect(mix(["Fighter", 7, "Eldritch Knight"], ["Wizard", 1])).toEqual([[4, 2], 3, "Fighter", [4, 2], none, none]);
+  expect(mix(["Fighter", 7, "Eldritch Knight"], ["Paladin", 1])).toEqual([[4, 2], 2, "Fighter", [4, 2], none, none]);
   expect(mix(["Fighter", 1], ["Wizard", 4])).toEqual([[4, 3], 4, "Wizard", [4, 3], none, none]);
   expect(mix(["Warlock", 5])).toEqual([[], 0, "Warlock", [2], 3, "slots"]);
   expect(mix(["Warlock", 3], ["Sorcerer", 2])).toEqual([[3], 2, "Warlock", [2], 2, "pactSlots"]);

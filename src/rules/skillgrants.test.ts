@@ -39,6 +39,11 @@ test.each([
   expect(Object.fromEntries(Object.values(owed).map(({ id, pool }) => [id, pool?.length]))).toEqual(pools);
 });
 
+test("a stranger's text of megabytes does not hold up the page", () => {
+  const endless = species("You are proficient in the a ".repeat(200_000));
+  expect(raceSkillGrants(endless, null).race).toEqual({ fixed: [], choices: [] });
+});
+
 test("a subrace's printing of a grant takes the place of its race's", () => {
   const race = species("You gain proficiency in two skills of your choice.");
   const subrace: SubraceRow = { ...species("You gain proficiency in one skill of your choice."), name: "Half" };

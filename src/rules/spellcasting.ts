@@ -29,5 +29,6 @@ export {
   isPact,
   MULTICLASS_SLOTS,
   multiclassSlots,
+  sharedSlots,
   splitCasters,
 } from "./spellcasting/slots";

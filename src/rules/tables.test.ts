@@ -162,6 +162,7 @@ test("what an item's text does to a sheet", () => {
   ];
   for (const [got, want] of cases) expect(got).toEqual(want);
   expect(t.itemEffect(null).parts).toEqual([]);
+  expect(t.itemEffect(entry("Relic", { text: {} as never })).parts).toEqual([]);
   const ring = { type: "Ring", text: "+1 bonus to AC and saving throws", attunement: "by a spellcaster" };
   expect(t.itemEffectText(entry("Ring", ring))).toBe("+1 AC and saving throws while attuned");
   ring.text = "+2 bonus to AC and saving throws";

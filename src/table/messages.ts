@@ -65,6 +65,8 @@ function showHandout(msg: MessageOf<"handout:show">): void {
   fitHandout(card);
   const picture = card.querySelector<HTMLImageElement>("img.ho-img");
   if (picture && !picture.complete) picture.addEventListener("load", () => fitHandout(card));
+  // The first card is measured in a stand-in's letters, while its own font is on its way.
+  void document.fonts.ready.then(() => fitHandout(card));
 }
 
 function revokeHandout({ id }: MessageOf<"handout:revoke">): void {

@@ -1,5 +1,5 @@
 // A device's database as several windows share it: each transaction runs whole, one after the other. A window that goes
-// takes with it what it had begun, but for what it had committed.
+// takes with it what it had begun, but for what it had committed; that too, if it had to wait for something begun before.
 import type { CharacterRecord } from "../../src/character/types";
 
 interface Row {
@@ -22,11 +22,14 @@ export interface Access {
 
 /** The `indexedDB` of one window over the device's characters. */
 export function databaseOf(sheets: Map<string, CharacterRecord>, { later, isAlive, tell, trouble }: Access) {
+  let isCutOff = false; // the window went while something of it was under way
+
   const failure = (name: string) => Object.assign(new Error(name), { name });
 
   function transact() {
     const asked: (() => void)[] = [];
     let isCommitted = false;
+    let isAborted = false;
     const ask = (work: () => unknown): Request => {
       const request: Request = {};
       asked.push(() => {
@@ -55,6 +58,9 @@ export function databaseOf(sheets: Map<string, CharacterRecord>, { later, isAliv
         commit() {
           isCommitted = true;
         },
+        abort() {
+          isAborted = true;
+        },
       },
     };
     const transaction = {
@@ -64,7 +70,9 @@ export function databaseOf(sheets: Map<string, CharacterRecord>, { later, isAliv
       onabort: () => {},
     };
     later(() => {
-      if (!isAlive() && !isCommitted) return;
+      if (isAborted) return tell(() => transaction.onabort());
+      if (!isAlive()) isCutOff ||= !isCommitted;
+      if (!isAlive() && isCutOff) return;
       const before = [...sheets];
       try {
         for (let next = asked.shift(); next; next = asked.shift()) next();

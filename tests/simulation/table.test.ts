@@ -71,6 +71,30 @@ test("a page that closes writes nothing over what it has heard another window sa
   }
 });
 
+test("a page that closes while a save is under way loses neither that nor what came after", async () => {
+  for (let seed = 1; seed <= 8; seed++) {
+    const world = await makeWorld(seed, 1);
+    const phone = world.devices[0]!;
+    phone.storage.texts.set("jwp_mode", "local");
+    const screen = world.open(phone, () => {});
+    const earn = (gp: number) => {
+      if (screen.app.char) screen.app.char.coins.gp += gp;
+      screen.save.markDirty();
+    };
+    await world.pass(1000);
+    screen.save.openNew();
+    void screen.nameCharacter("Ana");
+    await world.pass(5000);
+    earn(10);
+    await world.pass(899 + (seed % 4)); // it is saved after 900
+    earn(1);
+    screen.happen("pagehide");
+    screen.close();
+    await world.pass(5000);
+    expect(world.sheets.get("Ana")?.coins.gp, `seed ${seed}`).toBe(11);
+  }
+});
+
 test("edits refused while the DM had released the character go out once it is opened again, even offline", async () => {
   const world = await makeWorld(1, 1);
   const phone = world.devices[0]!;

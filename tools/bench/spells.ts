@@ -48,7 +48,7 @@ const middleOf = (list: readonly number[]) => [...list].sort((a, b) => a - b)[li
 function tell(what: string, times: readonly Busy[]): void {
   const middle = (part: keyof Busy) => middleOf(times.map((one) => one[part])).toFixed(1);
   const work = `${middle("work")} ms of script, style and layout until it shows (budget ${BUDGET_MS} ms)`;
-  const rest = `longest task ${middle("longest")} ms with its painting, ${middle("later")} ms of work later`;
+  const rest = `longest task ${middle("longest")} ms with its painting, ${middle("next")} ms in the longest after it, ${middle("later")} ms of work later`;
   console.log(`${what}: ${work}; ${rest}`);
 }
 

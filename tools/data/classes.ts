@@ -216,13 +216,17 @@ const NO_FEATURE = /^(Table|Equipment|Options: .*)$/;
 
 function featuresOf(card: Card, year: Year, library: Library, subclasses: readonly SubclassRow[]): FeatureRow[] {
   const slot = card.parts.find((p) => flag(p, "subclass", year));
+  const ofSubclass = [...new Set(subclasses.flatMap((s) => (s.features ?? []).map((f) => f.level ?? 0)))].sort(
+    (a, b) => a - b,
+  );
+  // Long enough to count as a feature of its own: a shorter text only marks the place where the subclass's features arrive.
+  const choice = `You choose your ${slot?.name}. It gives you features at levels ${levelWords(ofSubclass.join(", "))}.`;
   const rows = card.parts
     .filter((p) => !NO_FEATURE.test(p.name))
-    .flatMap((part) => featureRows(part, year, library, part === slot));
+    .flatMap((part) => featureRows(part, year, library, part === slot ? choice : ""));
   if (!slot) fault(card, 'no feature has "subclass: yes"');
   const first = slot ? numberField(slot, "level", year) : null;
-  const later = new Set(subclasses.flatMap((s) => (s.features ?? []).map((f) => f.level ?? 0)));
-  for (const level of later) {
+  for (const level of ofSubclass) {
     if (first === null || level <= first) continue;
     if (rows.some((r) => r.subclass_feature && r.level === level)) continue;
     rows.push({
@@ -238,13 +242,23 @@ function featuresOf(card: Card, year: Year, library: Library, subclasses: readon
 
 const blank = (year: Year) => ({ ...origin(year), optional: false, subclass_feature: false });
 
-/** One row for each level of "level: 4, 8, 12". */
-function featureRows(part: Card, year: Year, library: Library, isSlot: boolean): FeatureRow[] {
+/** "4, 8, 12" as "4, 8 and 12" */
+const levelWords = (levels: string) => levels.replace(/, (\d+)$/, " and $1");
+
+/** One row for each level of "level: 4, 8, 12". `choice`: the text of the feature that chooses the subclass, else "". */
+function featureRows(part: Card, year: Year, library: Library, choice = ""): FeatureRow[] {
   const levels = list(part, "level", year).map(Number);
   if (!levels.length || levels.some((l) => !(l >= 1 && l <= 20))) fault(part, "needs a level from 1 to 20");
   const optional = flag(part, "optional", year);
-  const text = isSlot ? `You choose your ${part.name}.` : featureText(part, year, library);
-  return levels.map((level) => ({ name: part.name, level, ...blank(year), optional, subclass_feature: isSlot, text }));
+  const text = choice || featureText(part, year, library);
+  return levels.map((level) => ({
+    name: part.name,
+    level,
+    ...blank(year),
+    optional,
+    subclass_feature: !!choice,
+    text,
+  }));
 }
 
 function featureText(part: Card, year: Year, library: Library): string {
@@ -253,7 +267,8 @@ function featureText(part: Card, year: Year, library: Library): string {
     return style ? `${style.name}. ${textOf(style, year)}` : null;
   });
   const common = library.shared.get(part.name.toLowerCase());
-  const levels = field(part, "level", year)?.replace(/, (\d+)$/, " and $1") ?? null; // "4, 8 and 12"
+  const at = field(part, "level", year);
+  const levels = at && levelWords(at);
   const text = own || (common ? textOf(common, year, (name) => (name === "levels" ? levels : null)) : "");
   if (!text || text.includes("TODO")) textMissing(own || !common ? part : common);
   return text.replace(/\s*TODO\s*/g, "\n\n").trim();
@@ -262,7 +277,7 @@ function featureText(part: Card, year: Year, library: Library): string {
 function subclassRow(card: Card, year: Year, library: Library): SubclassRow {
   const features = card.parts
     .filter((p) => !NO_FEATURE.test(p.name))
-    .flatMap((part) => featureRows(part, year, library, false));
+    .flatMap((part) => featureRows(part, year, library));
   const intro = textOf(card, year);
   if (!intro) textMissing(card);
   const first = Math.min(...features.map((f) => f.level ?? 20));

@@ -36,7 +36,10 @@ export function reachedBy(by: Mini, opt: Option, { minis, map }: BoardState): Mi
       if (mini.id === by.id) return isKind(opt);
       if (hostile(by, mini) === isKind(opt)) return false;
       if (mini.defeated && opt.kind !== "heal" && opt.std !== "stabilize") return false;
-      return band(opt, distFt(by, mini)) !== "out" && !lineBlocked(map?.terrain, by, mini);
+      const ft = distFt(by, mini);
+      // What fights in somebody's space, as a swarm does, stands beside it on the board.
+      const isNear = band(opt, ft) !== "out" || (opt.range?.reach === 0 && ft <= 5);
+      return isNear && !lineBlocked(map?.terrain, by, mini);
     })
     .sort((a, b) => distFt(by, a) - distFt(by, b));
 }

@@ -128,6 +128,7 @@ export function createKeeper(
     const open = needs(act, scene());
     if (open.some(({ from }) => from === "dice")) return true;
     if (act.state === "begun") return open.every(({ from }) => from === "player");
+    if (act.targets.every(({ done, out }) => done || out)) return true; // the last one was left out
     const isHeld = open.some(({ at }) => at === -1);
     return act.targets.some((target, at) => {
       if (target.done || target.out) return false;

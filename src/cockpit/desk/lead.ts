@@ -82,7 +82,7 @@ export function createLeadership(o: LeadOptions): Leadership {
   /** What the session keeps anyway stays at home. */
   const handOver = () => {
     const { steps, ...rest } = ledger();
-    say({ ledger: { ...rest, said: [], steps: steps.filter(({ at }) => now() - at < GONE_MS + BEAT_MS) } });
+    say({ ledger: { ...rest, said: [], rolls: [], steps: steps.filter(({ at }) => now() - at < GONE_MS + BEAT_MS) } });
   };
 
   const give = (to: string) => {

@@ -1,14 +1,15 @@
 // What phones ask of a desk, and how they are answered. The same id gets the same answer, also after a reload.
 import { currentRow, isCharacterRow } from "../../combat/seat";
+import { findById } from "../../core/board/read";
 import { isRequestId } from "../../core/bus/messages";
 import type { BusMessage, MessageOf } from "../../core/bus/types";
 import { newId } from "../../core/geo";
 import type { DeskOptions } from "../desk";
 import { joined } from "../draft";
 import { beginRequest, walk } from "../judge";
-import { find, lastMove, recentAnswers } from "../ledger";
+import { find, lastMove, recentAnswers, withRoll } from "../ledger";
 import { hear, type PromptReply, promptOf } from "../prompts";
-import { nextTurn, rested } from "../turns";
+import { nextTurn, rested, seat } from "../turns";
 import type { Deed } from "../types";
 import type { Keeper } from "./keeper";
 
@@ -27,7 +28,7 @@ export function createPhones(
   { leads, isAble }: { leads: () => boolean; isAble: () => boolean },
 ): Phones {
   const { sheets, die, now } = o;
-  const { ledger, scene, copy, commit, play, goOn, take, tidy, repeat, takenBack } = keeper;
+  const { ledger, scene, keep, copy, commit, play, goOn, take, tidy, repeat, takenBack } = keeper;
   const { board } = scene();
   const early = new Map<string, BusMessage>(); // by their ids
   let greets = false;
@@ -90,8 +91,19 @@ export function createPhones(
     commit({ answers: [dropped], ...(act && { acts: [{ ...act, state: "final" }] }) });
   }
 
+  /** What a player rolls unasked, the DM reads. Initiative gives whoever has none a place in the running fight. */
+  function unasked({ _mid, who, owner: charId, kind, note, total }: MessageOf<"roll:report">): void {
+    keep(withRoll(ledger(), { id: _mid ?? newId(), at: now(), who, words: `${note || kind}: ${total}` }));
+    const { combat, minis } = board;
+    if (kind !== "initiative" || !charId || !combat) return;
+    if (combat.order.some((row) => isCharacterRow(row, { id: charId, name: "" }))) return;
+    const miniId = findById(minis, `pc:${charId}`)?.id ?? null;
+    commit(seat({ miniId, charId, init: total }, scene()));
+  }
+
   function reply(msg: PromptReply): void {
     const p = promptOf(ledger().prompts, msg);
+    if (!p && msg.t === "roll:report" && !msg.ask) unasked(msg);
     const ended = p?.over && (p.over.by ?? find(ledger(), p.id));
     if (ended)
       copy("answer" in ended ? ended.answer.msg : (ended as BusMessage)); // the phone has not heard of it

@@ -1,3 +1,4 @@
+import { downOf } from "../../combat/down";
 import { findById } from "../../core/board/read";
 import type { MessageOf } from "../../core/bus/types";
 import { die } from "../../core/chance";
@@ -5,8 +6,8 @@ import { button, el, h } from "../../core/elements";
 import { numberField } from "../../core/fields";
 import { REACT_MS } from "../ask";
 import { verdict } from "../judge/suffer";
-import { row, two, who } from "../parts";
-import { rollFor } from "../prompts";
+import { row, three, two, who } from "../parts";
+import { canLeaveOut, rollFor } from "../prompts";
 import { phoneOf, roster } from "../roster";
 import type { Act, Cockpit, Prompt } from "../types";
 import { rollFor as rollInitiative } from "./begin";
@@ -17,7 +18,7 @@ const nameOf = (w: Cockpit, charId: string) =>
   findById(w.desk.board.minis, `pc:${charId}`)?.name ?? w.desk.scene().heroes.get(charId)?.ch.name ?? "A player";
 
 /** What a player has still to do, in words. */
-function wordsOf({ msg, at }: Prompt): string {
+function wordsOf({ msg, at, took }: Prompt): string {
   if (msg.t === "roll:ask") return `${askWords(msg)}: has the request`;
   if (msg.t === "react:ask") return `may react, ${Math.max(0, Math.ceil((at + REACT_MS - Date.now()) / 1000))} s left`;
   if (msg.t === "rest:call") return `has not taken the ${msg.kind} rest yet`;
@@ -28,7 +29,8 @@ function wordsOf({ msg, at }: Prompt): string {
       : kind === "temp"
         ? `${n} temporary hit points`
         : `${n} ${type ?? "damage"}`;
-  return [`has yet to take ${n > 0 ? what : (cond ?? kind)}`, src && `from ${src}`].filter(Boolean).join(" ");
+  const stands = took === 0 ? "has put off" : "has yet to take";
+  return [stands, n > 0 ? what : (cond ?? kind), src && `from ${src}`].filter(Boolean).join(" ");
 }
 
 /** What a roll is for. */
@@ -64,6 +66,7 @@ function controls(w: Cockpit, p: Prompt): HTMLElement[] {
   return [
     button("Type it", type, "small"),
     ...(canRoll ? [button("Roll it here", () => w.say(desk.answerFor(p.id, null)), "small rolls")] : []),
+    ...(canLeaveOut(p) ? [end("Leave out")] : p.act ? [] : [end("Never mind")]),
   ];
 }
 
@@ -87,7 +90,7 @@ function waiting(w: Cockpit, p: Prompt): HTMLElement[] {
     if (typing === p.id) return [row(name, wordsOf(p)), typed(w, p)];
     return all.length === 1
       ? [row(name, wordsOf(p), all[0]!)]
-      : [row(name, wordsOf(p), el("span", "lab", "waits")), two(...all)];
+      : [row(name, wordsOf(p), el("span", "lab", "waits")), (all.length > 2 ? three : two)(...all)];
   });
 }
 
@@ -112,6 +115,16 @@ function actPart(w: Cockpit, act: Act): HTMLElement[] {
   return [who(opt.name, [by, save].filter(Boolean).join(" · ")), ...(rolled ? [rolled] : []), ...done];
 }
 
+/** Hits and heals that players have put off, which their hit points do not show yet. */
+function putOff(w: Cockpit): HTMLElement[] {
+  const { heroes } = w.desk.scene();
+  return w.desk.ledger.prompts.flatMap((p) => {
+    if (p.over || p.took !== 0 || p.msg.t !== "hit:note") return [];
+    const { charId } = p.msg;
+    return downOf(heroes.get(charId)?.ch)?.dead ? [] : [row(nameOf(w, charId), wordsOf(p))];
+  });
+}
+
 /** What players have still to answer: `first` holds up an act, `later` holds up nobody. */
 export function answersPart(w: Cockpit): { first: HTMLElement[]; later: HTMLElement[] } {
   const open = w.desk.ledger.prompts.filter((p) => !p.over && p.waits.length > 0);
@@ -120,10 +133,10 @@ export function answersPart(w: Cockpit): { first: HTMLElement[]; later: HTMLElem
     return isHeld ? [{ act, own: open.filter((p) => p.act?.id === act.id) }] : [];
   });
   const held = new Set(acts.flatMap(({ own }) => own));
-  const others = open.filter((p) => !held.has(p));
+  const later = [...open.filter((p) => !held.has(p)).flatMap((p) => waiting(w, p)), ...putOff(w)];
   return {
     first: acts.flatMap(({ act, own }) => [...actPart(w, act), ...own.flatMap((p) => waiting(w, p))]),
-    later: others.length ? [el("h3", null, "Players have in hand"), ...others.flatMap((p) => waiting(w, p))] : [],
+    later: later.length ? [el("h3", null, "Players have in hand"), ...later] : [],
   };
 }
 
@@ -143,8 +156,10 @@ export const isCounting = ({ desk }: Cockpit): boolean =>
 export function rolledLately(w: Cockpit): { at: number; name: string; words: string }[] {
   return w.desk.ledger.prompts.flatMap(({ msg, total, over, dc, took }) => {
     if (!over) return [];
-    if (msg.t === "hit:note" && took)
-      return [{ at: over.at, name: nameOf(w, msg.charId), words: `took ${took} on the phone` }];
+    if (msg.t === "hit:note" && took) {
+      const what = msg.kind === "heal" ? " hit points back" : msg.kind === "temp" ? " temporary hit points" : "";
+      return [{ at: over.at, name: nameOf(w, msg.charId), words: `took ${took}${what} on the phone` }];
+    }
     if (msg.t !== "roll:ask" || total === undefined) return [];
     const ok = dc === undefined ? "" : total >= dc ? ", made it" : `, missed DC ${dc}`;
     return [{ at: over.at, name: nameOf(w, msg.charId), words: `${askWords(msg)}: ${total}${ok}` }];

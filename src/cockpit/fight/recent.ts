@@ -20,7 +20,9 @@ export function recentPart(w: Cockpit): HTMLElement[] {
     const words = text.slice(name.length).replace(/^[,: ]+/, "");
     return [{ at, name, words, undo: undoable(ledger, id) ? id : null }];
   });
-  const all = [...steps, ...rolledLately(w).map((one) => ({ ...one, undo: null }))]
+  const begun = ledger.steps[since]?.at ?? 0;
+  const own = ledger.rolls.flatMap(({ at, who, words }) => (at < begun ? [] : [{ at, name: who, words }]));
+  const all = [...steps, ...[...rolledLately(w), ...own].map((one) => ({ ...one, undo: null }))]
     .sort((a, b) => b.at - a.at)
     .slice(0, LINES);
   if (!all.length) return [];

@@ -71,9 +71,12 @@ export function results(act: Act, scene: Scene): ActResult[] {
 function answerOf(act: Act, state: "resolved" | "applied", scene: Scene): MessageOf<"act:res"> {
   const { id, opt } = act;
   const [first] = act.targets;
-  const note = first?.done && checkOf(act, scene) ? CHECKED[opt.std ?? ""]?.[first.hit ? 0 : 1] : undefined;
-  const said = note ? { note } : {};
-  return { t: "act:res", id, charId: act.charId ?? "", state, kind: opt.kind, results: results(act, scene), ...said };
+  const told = results(act, scene);
+  const outcome = first?.done ? CHECKED[opt.std ?? ""]?.[first.hit ? 0 : 1] : "your roll decides";
+  const isDone = state === "applied" && !told.length;
+  const note = (checkOf(act, scene) && outcome) || (isDone ? "done" : "");
+  const kind = opt.kind === "move" ? "standard" : opt.kind; // "move" tells a phone that its token has moved
+  return { t: "act:res", id, charId: act.charId ?? "", state, kind, results: told, ...(note && { note }) };
 }
 
 /** Turns an act down. Once it is accepted, the phone has paid and hears that it was not applied. */
@@ -109,7 +112,7 @@ function askPlayer(act: Act, at: number, need: Need, draft: Draft, now: number):
       kind: check ? "check" : "save",
       label: act.opt.name,
       ability: check?.skill ?? save?.ability,
-      src: act.opt.name.slice(0, 60),
+      ...(!draft.mini(act.by)?.hidden && { src: act.opt.name.slice(0, 60) }),
       ...(need.mode && { adv: need.mode }),
     },
     { dc: check?.dc || save?.dc, act: waiting },

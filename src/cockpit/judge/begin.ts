@@ -10,7 +10,7 @@ import { publicName } from "../../core/board/publicnames";
 import { lineBlocked } from "../../core/board/terrain";
 import type { Mini } from "../../core/board/types";
 import type { ActRoll, MessageOf } from "../../core/bus/types";
-import { newId } from "../../core/geo";
+import { asText, newId } from "../../core/geo";
 import { beastAt, charIdOf, creatureAt, heroAt, turnOf, usable } from "../people";
 import type { Act, ActTarget, Hero, Scene } from "../types";
 import { checkOf } from "./checks";
@@ -60,6 +60,7 @@ export function beginRequest(msg: MessageOf<"act:req">, scene: Scene, now: numbe
   if (drawn > left) return no(`only ${left} hit points are left in the pool`);
   const begun = begin({ id, now, charId, by, opt: found, cost, targets, area, roll, scene });
   if (begun.ok && msg.ready === true) begun.act.ready = true;
+  if (begun.ok && found.std === "ready") begun.act.trigger = asText(msg.note).trim().slice(0, 80);
   return begun;
 }
 

@@ -97,7 +97,10 @@ export function endIfHelpless(draft: Draft, id: string): void {
 
 const ON_BOARD: Readonly<Partial<Record<HitNoteKind, typeof hurt>>> = { hit: hurt, save: hurt, heal, temp: shield };
 
-/** What comes to a token, wherever its hit points are. `from` is the token id of who did it. */
+/**
+ * What comes to a token, wherever its hit points are. `from` is the token id of who did it. Of a hidden creature no player
+ * learns who it is, nor with what it struck.
+ */
 export function bring(
   draft: Draft,
   id: string,
@@ -109,8 +112,8 @@ export function bring(
     ON_BOARD[words.kind]?.(draft, id, words.n, now);
     return;
   }
-  const { from, ...rest } = words;
+  const { from, src, ...rest } = words;
   const by = draft.mini(from);
-  const known = by && !by.hidden && by.id !== id ? { from: publicName(by) } : {};
+  const known = by?.hidden ? {} : { ...(src && { src }), ...(by && by.id !== id && { from: publicName(by) }) };
   draft.ask(tell({ ...rest, ...known, charId, n: Math.min(999, Math.max(0, words.n)) }, now));
 }

@@ -6,7 +6,7 @@ import { attackMode, autoCrit, type ModeResult, saveMode, seesInvisible } from "
 import type { Option } from "../../combat/options";
 import { band, distFt } from "../../combat/range";
 import { attack } from "../../combat/resolve";
-import { enemyNear, sneakOk } from "../../combat/sneak";
+import { allyNear, enemyNear, sneakOk } from "../../combat/sneak";
 import type { Mini } from "../../core/board/types";
 import type { DiceTotal } from "../../core/bus/types";
 import { armourOf, beastAt, charIdOf, editionOf, heroAt, saveOf, wearinessOf } from "../people";
@@ -15,6 +15,24 @@ import type { Act, ActTarget, Scene } from "../types";
 /** A token of the scene. */
 export const miniOf = (scene: Scene, id: string): Mini | null =>
   scene.board.minis.find((mini) => mini.id === id) ?? null;
+
+const hasTrait = (mini: Mini, name: string, scene: Scene) =>
+  (beastAt(mini, scene)?.row.traits_list ?? []).some((trait) => trait.name?.trim() === name);
+
+const isHurt = (mini: Mini, scene: Scene) => {
+  const sheet = heroAt(mini, scene)?.sheet;
+  return sheet ? sheet.hpCur < sheet.hpMax : (mini.hp ?? 0) < (mini.maxHp ?? 0);
+};
+
+/** Traits by which creatures attack with advantage, and when. */
+const HUNTERS: readonly (readonly [string, (by: Mini, target: Mini, opt: Option, scene: Scene) => boolean])[] = [
+  ["Pack Tactics", (by, target, _, { board }) => allyNear(by, target, board.minis)],
+  [
+    "Blood Frenzy",
+    // A swarm, whose reach is 0, stands beside its prey.
+    (by, target, { range }, scene) => distFt(by, target) <= Math.max(5, range?.reach ?? 0) && isHurt(target, scene),
+  ],
+];
 
 /** The mode of an attack on a target, from what the board shows now. */
 export function modeAgainst(by: Mini, target: Mini, opt: Option, scene: Scene): ModeResult {
@@ -27,6 +45,9 @@ export function modeAgainst(by: Mini, target: Mini, opt: Option, scene: Scene): 
     band: band(opt, ft),
     attackerSees: seesInvisible(beastAt(by, scene)?.row),
     targetSees: seesInvisible(beastAt(target, scene)?.row),
+    traits: HUNTERS.filter(([trait, holds]) => hasTrait(by, trait, scene) && holds(by, target, opt, scene)).map(
+      ([trait]) => trait,
+    ),
     enemyNear: enemyNear(by, scene.board.minis),
     edition: editionOf(by, scene) || null,
   });
@@ -119,6 +140,18 @@ export function effectOn(act: Act, target: ActTarget, scene: Scene): Effect | nu
   return onHit?.saved && failedBy(act, target, scene) !== true ? null : onHit;
 }
 
+const KIND =
+  "aberration|beast|celestial|construct|dragon|elemental|fey|fiend|giant|humanoid|monstrosity|ooze|plant|undead";
+const AGAINST_KIND = new RegExp(`^if the target is an? (${KIND})(?: or an? (${KIND}))?$`, "i");
+
+/** Whether the target is of the kind that a rider's words name. Null without a stat block, and for any other words. */
+function isOfKind({ label }: DamageRider, target: Mini | null, scene: Scene): boolean | null {
+  const [, ...kinds] = AGAINST_KIND.exec(label) ?? [];
+  const row = beastAt(target, scene)?.row;
+  const own = (row?.base_type ?? row?.type ?? "").toLowerCase();
+  return own && kinds.length ? kinds.some((kind) => kind && own.includes(kind.toLowerCase())) : null;
+}
+
 /** Which riders of an attack count. Null for one that the DM has to judge. */
 export function ridersOn(act: Act, target: ActTarget, scene: Scene): (boolean | null)[] {
   const [actor, mini] = [miniOf(scene, act.by), miniOf(scene, target.id)];
@@ -132,6 +165,7 @@ export function ridersOn(act: Act, target: ActTarget, scene: Scene): (boolean | 
   };
   const holds = (rider: DamageRider) => {
     if (rider.when === "save") return failedBy(act, target, scene) !== false || rider.half === true;
+    if (rider.when === "ask") return isOfKind(rider, mini, scene);
     return rider.when === "sneak" ? sneaks(act, target, scene) : riderHolds(rider.when, ctx);
   };
   return riders.map((rider, i) => target.riders?.[i] ?? holds(rider));

@@ -178,6 +178,10 @@ function checked({ act, target, draft, now, hit }: Blow): void {
     else draft.set(target.id, { ko: true });
   }
   if (opt.mark) addMark(draft, target.id, opt.mark);
+  if (opt.std === "ready" && opt.mark) {
+    const what = opt.mark.replace("Ready: ", "");
+    draft.say(`${nameOf(draft, by)} readies ${what}${act.trigger ? `: ${act.trigger}` : ""}.`);
+  }
 }
 
 const EFFECT: Readonly<Record<Option["kind"], ((blow: Blow) => void) | null>> = {

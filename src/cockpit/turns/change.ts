@@ -6,6 +6,7 @@ import { conditionsOf } from "../../combat/held";
 import { saveMode } from "../../combat/modes";
 import { damage } from "../../combat/resolve";
 import type { CombatRow, ConditionEntry, ConditionId, Mini, MiniUses } from "../../core/board/types";
+import { capital } from "../../core/words";
 import { askRoll } from "../ask";
 import type { Draft } from "../draft";
 import { hurt } from "../judge/dealt";
@@ -61,7 +62,8 @@ function afterTurn(draft: Draft, mini: Mini, entry: ConditionEntry, die: Die, no
   }
   const ability = save.abil.toLowerCase();
   const { mode } = saveMode({ saver: mini, ability, edition: editionOf(mini, draft.scene) || null });
-  const words = { charId, kind: "save" as const, label: entry.id, ability, ...(mode && { adv: mode }) };
+  const why = { label: entry.id, src: capital(entry.id) };
+  const words = { charId, kind: "save" as const, ...why, ability, ...(mode && { adv: mode }) };
   draft.ask(askRoll(words, { dc: save.dc, ends: entry.id }, now));
   return isLast ? [entry] : less; // what comes next waits for the player's roll
 }

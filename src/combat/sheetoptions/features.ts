@@ -1,11 +1,12 @@
 // What a character's features let it do in a fight, and what they cost.
 
-import type { Edition } from "../../catalogue/rows";
+import type { AbilityKey, Edition } from "../../catalogue/rows";
 import { asText } from "../../core/geo";
 import type { Sheet, SheetFeature, SheetResource } from "../../rules/types";
-import { effectOf } from "../effects";
+import { effectOf, effectsFor } from "../effects";
 import { FEATURES, type FeatureHolder, featureRule, type ScriptKey, scriptKey } from "../features";
 import { classifyFeature, listOf, type Option, type ResourceCost, signed, slug } from "../options";
+import type { RangeSpec } from "../range";
 import type { SheetContext } from "../sheetoptions";
 import { breathOptions, speciesOption } from "./species";
 import { slotCostOf, slotPoolsOf } from "./spells";
@@ -19,7 +20,7 @@ export function featureOptions(
   const grants: string[] = [];
   const traits = new Set<string>();
   const options = listOf(s.features).flatMap((feature) => {
-    if (!feature?.name) return [];
+    if (!feature?.name || typeof feature.name !== "string") return []; // a pack may hold anything there
     const key = slug(feature.name);
     // A lineage prints some traits of its species again.
     if (feature.kind === "race" && traits.has(key)) return [];
@@ -78,7 +79,7 @@ function featureOption(reading: Reading, key: ScriptKey | ""): Option[] {
     kind: rule?.kind ?? "effect",
     range: { ...(rule?.range ?? { self: true }) },
     dmg: [],
-    text: feature.text ?? "",
+    text: asText(feature.text),
     src: feature.src || "",
   };
   const pool =
@@ -166,14 +167,13 @@ function clericDc(s: Sheet): number {
 const PARTICULARS = new Map<string, (opt: Option, reading: Reading) => Option[]>([
   [
     "flurry",
-    (opt, { weapons }) => {
-      const fist = weapons.find((one) => one.id === "w:unarmed");
-      if (!fist) return [opt];
-      const { hit, dmg, range } = structuredClone(fist);
-      return [{ ...opt, dmg, range, ...(hit !== undefined && { hit }) }];
-    },
+    (opt, { s, weapons }) => [{ ...strikes(opt, fist(weapons)), targets: hasFeature(s, "heightened focus") ? 3 : 2 }],
   ],
+  ["martial-arts", (opt, { weapons }) => [{ ...strikes(opt, fist(weapons)), targets: 1 }]],
+  ["frenzy", (opt, reading) => frenzy(opt, reading)],
   ["rage", (opt) => [{ ...opt, mark: "Rage" }]],
+  ["reckless-attack", (opt) => [{ ...opt, mark: "Reckless" }]],
+  ["steady-aim", (opt) => [{ ...opt, mark: "Steady Aim" }]],
   ["patient-defense", (opt, reading) => monkMoves(opt, reading, ["disengage"], ["dodge"])],
   ["step-of-the-wind", (opt, reading) => monkMoves(opt, reading, ["dash"], ["disengage", "dash"])],
   ["divine-spark", (opt, { s }) => divineSpark(s, opt)],
@@ -191,8 +191,63 @@ const PARTICULARS = new Map<string, (opt: Option, reading: Reading) => Option[]>
     ],
   ],
   ["divine-smite", (opt, { s }) => [divineSmite(s, opt)]],
+  [
+    "divine-strike",
+    (opt, reading) => [addedStrike(opt, reading, "radiant", ...(reading.who.ed === "one" ? ["necrotic"] : []))],
+  ],
+  ["primal-strike", (opt, reading) => [addedStrike(opt, reading, "cold", "fire", "lightning", "thunder")]],
+  ["brutal-strike", (opt, reading) => [addedStrike(opt, reading)]],
+  // One of the hunter's choices; what another one does stands with the feature itself.
+  [
+    "hunters-prey",
+    (opt, reading) => [
+      opt,
+      { ...addedStrike(opt, reading), id: `${opt.id}:colossus-slayer`, name: `${opt.name} (Colossus Slayer)` },
+    ],
+  ],
+  ["stunning-strike", (opt, reading) => [forced(opt, reading, "con", "wis", { reach: 5 })]],
+  [
+    "abjure-foes",
+    (opt, reading) => [forced(opt, reading, "wis", "cha", { normal: 60, long: 60 }, reading.who.mods.cha)],
+  ],
+  // In 2024 it takes hold of those around its user whom that one chooses: the DM asks them.
+  [
+    "intimidating-presence",
+    (opt, reading) => [reading.who.ed === "one" ? opt : forced(opt, reading, "wis", "cha", { normal: 30, long: 30 })],
+  ],
   ["breath-weapon", (opt, { s, who }) => breathOptions(s, opt, who)],
 ]);
+
+const fist = (weapons: readonly Option[]) => weapons.find((one) => one.id === "w:unarmed");
+
+/** A feature that lets its user strike with this weapon. */
+function strikes(opt: Option, weapon: Option | undefined): Option {
+  if (!weapon) return opt;
+  const { hit, critMin, ability, dmg, range, riders } = structuredClone(weapon);
+  return {
+    ...opt,
+    kind: "attack",
+    dmg,
+    range,
+    ...(hit !== undefined && { hit }),
+    ...(critMin && { critMin }),
+    ...(ability && { ability }),
+    ...(riders && { riders }),
+  };
+}
+
+/** 2014: one more blow with a melee weapon on each turn of a rage. In 2024 the turn's first hit deals more. */
+function frenzy(opt: Option, reading: Reading): Option[] {
+  if (reading.who.ed === "one") return [addedStrike(opt, reading)];
+  const held = reading.weapons.filter(({ id, slot, range }) => slot === "action" && range?.reach && id !== "w:unarmed");
+  if (!held.length) return [opt];
+  return held.map((weapon) => ({
+    ...strikes(opt, weapon),
+    id: `${opt.id}:${weapon.id}`,
+    name: `${opt.name} (${weapon.name})`,
+    targets: 1,
+  }));
+}
 
 /**
  * A monk's bonus actions. In 2024 one standard action is free, and the point buys both; the 2014 point buys one of those that
@@ -222,6 +277,37 @@ function monkMoves(
   });
 }
 
+/** A feature against which the creatures picked save. `by` is the ability that its DC goes by. */
+function forced(
+  opt: Option,
+  { s }: Reading,
+  ability: AbilityKey,
+  by: AbilityKey,
+  range: RangeSpec,
+  targets = 1,
+): Option {
+  const dc = 8 + (s.prof ?? 2) + (s.mods?.[by] ?? 0);
+  const made: Option = { ...opt, kind: "save", ability, dc, halfOnSave: false, range, targets: Math.max(1, targets) };
+  return { ...made, ...effectsFor(made) };
+}
+
+/** Dice for whoever was just hit with a weapon. Without types of their own they have that of the first weapon. */
+function addedStrike(opt: Option, { who, weapons }: Reading, ...types: readonly string[]): Option {
+  const type = types[0] ?? weapons[0]?.dmg[0]?.type ?? null;
+  return {
+    ...opt,
+    slot: "free",
+    kind: "attack",
+    range: null,
+    autoHit: true,
+    targets: 1,
+    darts: 1,
+    once: true,
+    dmg: [{ dice: featureRule(opt.name)?.hurts?.(who) ?? "", type }],
+    ...(types.length > 1 && { types: [...types] }),
+  };
+}
+
 /** 2014: a slot's dice for whoever was just hit. In 2024 it is a spell. */
 function divineSmite(s: Sheet, opt: Option): Option {
   const pools = slotPoolsOf(s);
@@ -241,8 +327,11 @@ function divineSmite(s: Sheet, opt: Option): Option {
   };
 }
 
+const hasFeature = (s: Sheet, name: string) =>
+  listOf(s.features).some((f) => asText(f?.name).trim().toLowerCase() === name);
+
 function turnUndead(s: Sheet): Partial<Option> {
-  const sears = listOf(s.features).some((f) => asText(f.name).trim().toLowerCase() === "sear undead");
+  const sears = hasFeature(s, "sear undead");
   return {
     kind: "save",
     ability: "wis",

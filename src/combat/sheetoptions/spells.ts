@@ -18,12 +18,14 @@ import {
 import type { SheetContext } from "../sheetoptions";
 import { damageModFrom, discipleOfLife, healFrom, onHitOf, spellOption } from "../spelloptions";
 import { upcastOption } from "../upcast";
+import { empower } from "./power";
 
 /** The numbers of whoever gives a spell. */
 interface Caster {
   atk?: number | null;
   dc?: number | null;
   abilMod?: number | null;
+  name?: string; // of the class
   feat?: string; // counts the free casts of a feat, species or book
 }
 
@@ -50,8 +52,13 @@ export function slotCostOf(s: Sheet, level: number, pools = slotPoolsOf(s)): Slo
 /** The class whose numbers cast a spell: the one that has it on its list or keeps it prepared; else the first that casts. */
 function casterOf(s: Sheet): (name: string) => Caster {
   const { casting } = s;
-  const first: Caster = { atk: casting?.atk ?? null, dc: casting?.dc ?? null, abilMod: casting?.abilMod ?? 0 };
   const classes = listOf(s.castingClasses);
+  const first: Caster = {
+    atk: casting?.atk ?? null,
+    dc: casting?.dc ?? null,
+    abilMod: casting?.abilMod ?? 0,
+    name: classes[0]?.name ?? "",
+  };
   const byName = new Map<string, Caster>();
   const add = (name: string, caster: Caster) => {
     if (!byName.has(key(name))) byName.set(key(name), caster);
@@ -109,6 +116,7 @@ export function spellOptions(
     if (!made) continue;
     const { opt, spell } = made;
     damageModFrom(opt, spell, by.abilMod ?? 0);
+    empower(opt, s, spell, by.name ?? "");
     const heals = healFrom(opt, spell, by.abilMod ?? 0, discipleOfLife(s));
     if (!heals && opt.scripted === "healing-word" && spell) {
       const dice = spell.edition === "one" ? "2d4" : "1d4";

@@ -1,6 +1,7 @@
 // A character's attacks with weapons: in melee, thrown, and with a second light weapon.
 
 import type { CharacterRecord, WeaponRow } from "../../character/types";
+import type { DamageDice } from "../../core/dice/upcast";
 import { asText } from "../../core/geo";
 import type { Sheet } from "../../rules/types";
 import { type AttackNumbers, baseName, unarmedWeapon } from "../attack";
@@ -41,7 +42,7 @@ function attacksWith(s: Sheet, held: Held, ctx: SheetContext, onHits: readonly D
     slot: "action",
     kind: "attack",
     range: weaponRange(row, numbers?.range || row.range),
-    dmg: damageGroups([{ dice: numbers ? numbers.dmgExpr : `${row.dmg1 ?? ""}`, type }]),
+    dmg: [...damageGroups([{ dice: numbers ? numbers.dmgExpr : `${row.dmg1 ?? ""}`, type }]), ...radiance(s, row)],
     text: listOf(row.props).join(", "),
   };
   if (numbers) {
@@ -61,9 +62,17 @@ function attacksWith(s: Sheet, held: Held, ctx: SheetContext, onHits: readonly D
     id: `${id}:thrown`,
     name: `${row.name} (thrown)`,
     range: { normal, long: long ?? normal },
-    dmg: damageGroups([{ dice: numbers.thrownExpr, type }]),
+    dmg: [...damageGroups([{ dice: numbers.thrownExpr, type }]), ...radiance(s, row)],
   };
   return [{ ...opt, range: { reach } }, thrown];
+}
+
+/** What a paladin's melee weapons deal besides, from 11th level on. In 2024 an unarmed strike does, too. */
+function radiance(s: Sheet, row: WeaponRow): DamageDice[] {
+  const shines = listOf(s.features).some((f) =>
+    row.unarmed ? /^radiant strikes$/i.test(f?.name) : /^(?:radiant strikes|improved divine smite)$/i.test(f?.name),
+  );
+  return shines && !row.ranged ? [{ dice: "1d8", type: "radiant" }] : [];
 }
 
 /** What adds to the damage when its time has come. */
@@ -118,7 +127,10 @@ function secondAttacks(s: Sheet, ch: CharacterRecord, held: readonly Held[], att
       id: `${id}:second`,
       name: `${row.name} (second weapon)`,
       slot: one && masters(s, row, "Nick") ? "free" : "bonus", // Nick makes it a part of the Attack action
-      dmg: damageGroups([{ dice: `${numbers.dice}${signed(mod)}`, type: first.dmg[0]?.type ?? null }]),
+      dmg: [
+        ...damageGroups([{ dice: `${numbers.dice}${signed(mod)}`, type: first.dmg[0]?.type ?? null }]),
+        ...radiance(s, row),
+      ],
       secondOf: isPair ? "" : id,
     };
     return [second];

@@ -6,7 +6,7 @@ import type { BoardCombat, BoardState, CombatRow, PcUse, Turn, TurnDeeds } from 
 
 const REVISION_MAX = 1_000_000_000;
 const PC_USE_MAX = 24; // characters, and resources of each
-const TRUE_DEEDS = ["disengage", "dodge", "rage", "stood", "down", "second"] as const;
+const TRUE_DEEDS = ["disengage", "dodge", "rage", "stood", "down", "second", "added"] as const;
 
 /** A tracker's revision; nothing for anything but a number. Every revision has this one limit, so that any two compare. */
 export function readRevision(value: unknown): number | undefined {
@@ -33,6 +33,7 @@ export function sanitizeCombat(raw: unknown): BoardCombat | null {
     order,
     rev: readRevision(r.rev),
     gap: flag(r.gap),
+    early: flag(r.early),
     ticked: ticked.length ? ticked : undefined,
     turn: sanitizeTurn(r.turn) ?? undefined,
     pcUse: sanitizePcUse(r.pcUse) ?? undefined,

@@ -63,6 +63,12 @@ function raisedBy(spell: UpcastSpell | null | undefined, castLevel: number): { t
   return { text: typeof spell?.description === "string" ? spell.description : "", cast };
 }
 
+/** Dice that a slot adds. */
+interface AddedDice {
+  n: number;
+  sides: number;
+}
+
 interface LeadingDice {
   n: number; // dice of the first term
   sides: number; // their faces
@@ -74,12 +80,12 @@ function leadingDice(dice: unknown): LeadingDice | null {
   return found && { n: Number(found[1]) || 1, sides: Number(found[2]), rest: found[3] ?? "" };
 }
 
-/** The damage of a spell cast with a higher slot; null when the slot raises none that the text tells. */
-export function upcastDamage(spell: UpcastSpell | null | undefined, castLevel: number): UpcastDamage | null {
+/** What the text says of more damage, group by group. */
+function raisedGroups(spell: UpcastSpell | null | undefined, castLevel: number) {
   const raised = raisedBy(spell, castLevel);
+  if (!raised) return null;
   const listed = spell?.cast?.dmg;
-  if (!raised || !Array.isArray(listed)) return null;
-  const groups = listed
+  const groups = (Array.isArray(listed) ? listed : [])
     .filter((group) => typeof group === "object" && group !== null)
     .map((group) => ({
       printed: String(group.dice ?? ""),
@@ -89,6 +95,7 @@ export function upcastDamage(spell: UpcastSpell | null | undefined, castLevel: n
     }));
 
   const added: string[] = [];
+  const others: AddedDice[] = []; // for damage that no group has: what follows on a later turn
   for (const sentence of raised.text.split(/[\r\n]+/).flatMap((paragraph) => paragraph.match(/[^.]+\.?/g) ?? [])) {
     const counted = STEPS.exec(sentence);
     if (!counted || !/damage/i.test(sentence)) continue;
@@ -107,6 +114,9 @@ export function upcastDamage(spell: UpcastSpell | null | undefined, castLevel: n
       const ofDie = groups.filter((group) => group.lead?.sides === Number(sides) && !group.to);
       const named = ofDie.filter((group) => types.includes(String(group.type).toLowerCase()));
       const candidates = named.length ? named : ofDie;
+      if (candidates.length < (/\bboth\b/i.test(sentence) ? 2 : 1)) {
+        others.push({ n: Number(count) * steps, sides: Number(sides) });
+      }
       if (!candidates.length) continue;
       // "The fire damage and the radiant damage increase" raises both; "the fire damage or the radiant damage" one.
       const raisesAll =
@@ -119,13 +129,20 @@ export function upcastDamage(spell: UpcastSpell | null | undefined, castLevel: n
       added.push(`${Number(count)}d${Number(sides)}`);
     }
   }
-  if (!added.length) return null;
+  return { groups, added, others, level: raised.cast };
+}
+
+/** The damage of a spell cast with a higher slot; null when the slot raises none that the text tells. */
+export function upcastDamage(spell: UpcastSpell | null | undefined, castLevel: number): UpcastDamage | null {
+  const raised = raisedGroups(spell, castLevel);
+  if (!raised?.added.length) return null;
+  const { groups, level, added } = raised;
   return {
     dmg: groups.map(({ printed, type, lead, to }) => ({
       dice: lead && to ? `${to}d${lead.sides}${lead.rest}` : printed,
       type,
     })),
-    level: raised.cast,
+    level,
     added,
   };
 }
@@ -161,7 +178,7 @@ function addedDice(spell: UpcastSpell | null | undefined, castLevel: number, sen
   return found && steps >= 1 ? { n: Number(found[1]) * steps, sides: Number(found[2]) } : null;
 }
 
-function raisedDice(more: { n: number; sides: number } | null, dice: string): string | null {
+function raisedDice(more: AddedDice | null | undefined, dice: string): string | null {
   const lead = leadingDice(dice);
   return more && lead?.sides === more.sides ? `${lead.n + more.n}d${lead.sides}${lead.rest}` : null;
 }
@@ -171,9 +188,18 @@ export function upcastHealing(spell: UpcastSpell | null | undefined, castLevel: 
   return raisedDice(addedDice(spell, castLevel, HEALING), dice);
 }
 
-/** Dice that neither harm nor heal, such as the hit points that fall asleep, raised for the slot; null when they are not. */
+/**
+ * Dice that are no part of the spell's own damage or healing, raised for the slot; null when they are not: the hit points
+ * that fall asleep, or the acid of the next turn.
+ */
 export function upcastOther(spell: UpcastSpell | null | undefined, castLevel: number, dice: string): string | null {
-  return raisedDice(addedDice(spell, castLevel, ROLLED), dice);
+  const rolled = raisedDice(addedDice(spell, castLevel, ROLLED), dice);
+  if (rolled) return rolled;
+  const sides = leadingDice(dice)?.sides;
+  return raisedDice(
+    raisedGroups(spell, castLevel)?.others.find((more) => more.sides === sides),
+    dice,
+  );
 }
 
 /** What a level picker says that the slot adds, at most 60 characters; "" when there is nothing to say. */

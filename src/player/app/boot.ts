@@ -5,6 +5,7 @@ import type { CharacterRecord } from "../../character/types";
 import { $, pressable } from "../../core/elements";
 import { drawing, ICONS, icon } from "../../core/icons";
 import { loadLate } from "../../core/late";
+import { soon } from "../../core/repaint";
 import { unlockAudio } from "../../feel/feel";
 import { applyPrefs } from "../../feel/prefs";
 import { mountSuite, notePlayerPage } from "../../link/suite";
@@ -26,6 +27,7 @@ import {
 } from "./header";
 import { hooks, onArmChange, onTemplateChange } from "./hooks";
 import { loadCharacter, paintDeviceNote, saveNow } from "./save";
+import { sheetOpen } from "./sheets";
 import { initTabs, intoCharacter, openTab, refreshTabs, type TabId } from "./tabs";
 
 /** A hold on the running app for the console and for tests in a browser. */
@@ -92,10 +94,12 @@ onTemplateChange((spec) => spec && openTab("table"));
 
 for (const paint of [paintConds, paintTurn, noticeFight, paintAC, followConc, noticeConditions]) onBoard(() => paint());
 
+const refreshConds = soon(paintConds, { isLater: sheetOpen });
+
 onChar((c, why) => {
   refreshHeader();
   refreshTabs();
-  paintConds();
+  refreshConds();
   paintTurn();
   if (why !== "edit") paintDeviceNote();
   // Why the last sheet was taken away is told until another one is open; so is the wish for the chooser.

@@ -12,6 +12,7 @@ import { setRollTraits } from "../rolls/report";
 import { char } from "./app";
 import { derived, renewRules } from "./derived";
 import { ownToken } from "./header/seat";
+import { sheetOpen } from "./sheets";
 
 export { followConc, paintConds } from "./header/conditions";
 export { exhaustionEffect } from "./header/exhaustion";
@@ -56,12 +57,15 @@ function showPortrait(portrait: string): void {
 let ownAC: number | null = null; // of the sheet last painted, without what the board's marks add
 let last: { id: string; hp: number } | null = null;
 
-const paint = soon(() => {
-  paintWho();
-  show("plates", char !== null); // with their places held while the rules are on their way
-  const s = derived();
-  if (s) paintFigures(s);
-});
+const paint = soon(
+  () => {
+    paintWho();
+    show("plates", char !== null); // with their places held while the rules are on their way
+    const s = derived();
+    if (s) paintFigures(s);
+  },
+  { isLater: sheetOpen },
+);
 
 /** Repaints name, picture and figures from the open character. Screens call `hooks.refreshHeader`. */
 export function refreshHeader(): void {

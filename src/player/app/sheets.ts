@@ -149,7 +149,7 @@ function drawTop(): void {
   const body = el("div", "sheet-body");
   box.append(body);
   host.replaceChildren(backdrop(isSwap), box);
-  host.classList.add("open");
+  host.className = "open"; // without the marks of the sheet before
   wireFields(box);
 
   try {
@@ -189,10 +189,10 @@ function endSlideOut(host: HTMLElement): void {
 function hide(): void {
   const host = $("sheetHost");
   if (host?.classList.contains("open")) {
-    host.classList.remove("open");
     endSlideOut(host);
+    host.className = "";
     if (motionOK()) {
-      host.classList.add("closing");
+      host.className = "closing";
       host.ariaHidden = "true";
       for (const part of host.querySelectorAll("[id]")) part.removeAttribute("id"); // nothing finds what has gone
       slideOut = setTimeout(() => {

@@ -107,10 +107,11 @@ function followFight(): void {
   const turn = myTurn(board.combat, char) ? turnKey(board.combat) : lastOwn;
   const isNext = turn !== lastOwn;
   lastOwn = turn;
-  const finished = requests.filter((r) => !isUnanswered(r) && !r.old);
-  if (!(isNew || isNext) || !finished.length) return;
+  const kept = isNew ? requests.filter(isOpen) : [...requests];
+  const finished = kept.filter((r) => !isUnanswered(r) && !r.old);
+  if (!(isNew || isNext) || (!finished.length && kept.length === requests.length)) return;
   for (const r of finished) r.old = true;
-  if (isNew) requests.splice(0, requests.length, ...requests.filter(isOpen));
+  requests.splice(0, requests.length, ...kept);
   changed();
 }
 
@@ -262,10 +263,11 @@ function hear(answer: MessageOf<"act:res">): void {
     const { kind = "" } = answer;
     const results = Array.isArray(answer.results) ? answer.results : [];
     Object.assign(r, { state, kind, results });
-    say(r, outcomeText(r, { ...answer, results }) + (isLate ? " (too late to cancel)" : ""));
+    say(r, outcomeText(r, { ...answer, results }));
     if (kind === "move") undoMark = answer.undo === true ? turnKey(board.combat) : "";
     if (kind === "undo-move") undoMark = "";
   }
+  if (isLate && r.state !== "cancelled") r.text += " (too late to cancel)";
   if (r.msg.t === "act:req" && r.msg.slot === "move") {
     if (r.state === "refused") toast(r.text, "warn"); // the player looks at the board
     moveSettled();

@@ -14,7 +14,7 @@ import { toast } from "../app/sheets";
 import { applyDeathSave } from "../play/hp";
 import { markDie } from "../rolls/modes";
 import { report } from "../rolls/report";
-import { floorDamage, type RollResult, remark, rollAsk, rollLine } from "../rolls/rolls";
+import { floorDamage, type RollResult, remark, rollAsk, rollLine, rollNote } from "../rolls/rolls";
 import { answerAgain, keepAnswer } from "./answers";
 import { askExpr, askTitle, cleanAsk, type RollAsk, resultMs } from "./asks/ask";
 import { callCard, callChip } from "./callcard";
@@ -201,7 +201,7 @@ function showResult({ ask, res }: NonNullable<typeof result>): void {
       el("h2", null, title),
       numbers("You rolled ", res.total),
       verdict !== "" && el("p", null, verdict),
-      hint(`${rollLine(res)}${res.phys ? " (your dice)" : ""}`),
+      hint(`${rollLine(res)} ${rollNote(res)}`.trim() + (res.phys ? " (your dice)" : "")), // the note tells of Bless
       ask.dmgNote !== "" && el("p", null, ask.dmgNote),
       h("div", { class: "call-acts" }, [done]),
     ],

@@ -5,7 +5,7 @@ import type { AbilityPick, CharacterRecord } from "../../character/types";
 import { button, card, el, h, hint } from "../../core/elements";
 import { type Choices, dropDown } from "../../core/fields";
 import { skillName, titleWords } from "../../rules/grants";
-import { GIVES_FEAT, RACE_FEAT_ID, raceGrantFeat } from "../../rules/sheet/racefeat";
+import { GIVES_FEAT, RACE_FEAT_ID, raceGrantFeat, unaccountedFeats } from "../../rules/sheet/racefeat";
 import { featArticle, pseudoFeat } from "../../rules/skillgrants";
 import { own } from "../../rules/tables";
 import { allToolNames, setFeatPool } from "../../rules/toolgrants";
@@ -59,6 +59,8 @@ function featCard(refs: RulesRefs, s: Sheet, feat: FeatListEntry): HTMLElement {
     list ? `${name} (${list})` : name,
     hint(isChosen ? originWords(s, name) : `From your ${s.bg?.name ?? ""} background.`),
   );
+  if (isChosen && isUnearned(s, name))
+    made.append(el("p", "hint warn", "Nothing you chose grants this feat. Remove it, unless your DM granted it."));
   const controls = choiceControls(s, name);
   const text = findEntry(refs.feats, name, ed, s.char.edition)?.text;
   if (text && controls.length)
@@ -77,6 +79,11 @@ function removeFeat(c: CharacterRecord, name: string): void {
   c.feats = c.feats.filter((held) => !isFeat(held, name));
   for (const [id, picks] of Object.entries(c.choices ?? {}))
     if (id.startsWith("feat:pseudo:") && picks.includes(name)) delete c.choices[id];
+}
+
+/** Whether a feat of a new character is left over from another species. */
+function isUnearned({ char, level, raceFeatDue }: Sheet, name: string): boolean {
+  return level === 1 && !raceFeatDue && [raceGrantFeat(char), ...unaccountedFeats(char)].includes(name);
 }
 
 /** Where a chosen feat comes from. */
@@ -110,19 +117,23 @@ function abilityControls(s: Sheet, name: string): HTMLElement[] {
   });
 }
 
-/** The fields of a feat's increase as it is placed now. `place` gets each new pick with its place among the increases. */
+/**
+ * The fields of a feat's increase as it is placed now. `place` gets each new pick with its place among the increases; `whose`
+ * stands before "+1 to".
+ */
 export function increaseFields(
   s: Sheet,
   name: string,
   { specs, picks }: AbilityChoice,
   place: (at: number, pick: AbilityPick) => void,
+  whose = `${name}: `,
 ): HTMLElement[] {
   return [...specs.entries()].flatMap(([at, spec]) => {
     if (!isPicked(spec) || !spec.from.length || !spec.count) return [];
     const chosen = pickedAbilities(spec, picks[at]);
     const warning = resilientWarn(s, name, chosen);
     return [
-      increaseRow(s, name, spec, chosen, (picked) => place(at, pickOf(spec, picked))),
+      increaseRow(s, name, `${whose}+${spec.amount} to`, spec, chosen, (picked) => place(at, pickOf(spec, picked))),
       ...(warning ? [el("p", "hint warn", warning)] : []),
     ];
   });
@@ -131,6 +142,7 @@ export function increaseFields(
 function increaseRow(
   s: Sheet,
   name: string,
+  label: string,
   spec: PickedIncrease,
   chosen: ReturnType<typeof pickedAbilities>,
   place: (picked: Parameters<typeof pickOf>[1]) => void,
@@ -151,7 +163,7 @@ function increaseRow(
       { class: !chosen[i] && "unset" },
     ),
   );
-  return h("div", { class: "row" }, [el("span", "hint", `${name}: +${spec.amount} to`), ...fields]);
+  return h("div", { class: "row" }, [el("span", "hint", label), ...fields]);
 }
 
 /** Three skills or tools, as the feat Skilled gives them. */

@@ -19,6 +19,7 @@ import {
   entriesOf,
   entryWords,
   type GearSource,
+  type GearSourceKey,
   gearSources,
   gpWords,
   optionOf,
@@ -31,11 +32,19 @@ import {
 export { dropStartGear } from "./gear/package";
 
 /** What the player chose on the card, while that character is open. */
-let chosen: { isSame: () => boolean; picks: StartPicks } | null = null;
+let chosen: { isSame: () => boolean; of: Pick<Sheet, GearSourceKey>; picks: StartPicks } | null = null;
 
-function startPicks(): StartPicks {
-  if (!chosen?.isSame()) chosen = { isSame: noteOpen(), picks: {} };
-  return chosen.picks;
+/** Another class or background prints other equipment, so that what was chosen of the old one's is forgotten. */
+function startPicks({ cls, bg }: Sheet): StartPicks {
+  const of = { cls, bg };
+  if (!chosen?.isSame()) chosen = { isSame: noteOpen(), of, picks: {} };
+  const { picks, of: before } = chosen;
+  for (const place of Object.keys(picks) as (keyof StartPicks)[]) {
+    const key = place.startsWith("cls:") ? "cls" : "bg";
+    if (before[key] !== of[key]) delete picks[place];
+  }
+  chosen.of = of;
+  return picks;
 }
 
 /** The item list, once it is there. */
@@ -86,7 +95,7 @@ function takenWords(s: Sheet): HTMLElement[] {
 // ---------------------------------------------------------------- what is offered
 
 function offer(s: Sheet, sources: readonly GearSource[], again: () => void): HTMLElement[] {
-  const picks = startPicks();
+  const picks = startPicks(s);
   if (items) settleItems(items, sources, picks, s);
   const take = button("Take this equipment", () => {
     take.disabled = true;
@@ -196,14 +205,17 @@ function readGold(text: string): GoldDice | null {
 
 /**
  * Puts what was chosen in the Pack and its gold in the purse, wears what can be worn and writes the receipt. Nothing happens
- * when there is one already. Without the item list, or with nothing to grant, it refuses and says so.
+ * when there is one already, or when the class or background is another by the time the list and the dice are there. Without
+ * the item list, or with nothing to grant, it refuses and says so.
  */
 export async function takeStartGear(s: Sheet): Promise<void> {
   const sources = gearSources(s);
-  const picks = startPicks();
+  const picks = startPicks(s);
   const isSame = noteOpen();
+  const kit = startGearKey(s.char);
+  const isDue = () => isSame() && !!char && !char.startGear && startGearKey(char) === kit;
   const all = await loadItems();
-  if (!isSame() || char?.startGear) return;
+  if (!isDue()) return;
   if (!all.length || loadFailed("items.json")) {
     const why = navigator.onLine === false ? "you are offline" : "it did not arrive, try again";
     return void toast(`could not load the item list for your starting equipment: ${why}`, "bad");
@@ -218,9 +230,8 @@ export async function takeStartGear(s: Sheet): Promise<void> {
   const rolled = gold && roll ? Math.max(0, roll.total) * gold.times : null;
 
   let taken = { gp: 0, things: 0 };
-  if (!isSame()) return;
+  if (!isDue()) return;
   edit((c) => {
-    if (c.startGear) return false;
     taken = grantPackage(c, all, sources, picks, rolled);
     return c.startGear ? undefined : false;
   });

@@ -1,7 +1,6 @@
 // Spells from a feat, a species or the Pact of the Tome: what is given, and what the player picks. Drawing stores nothing; a
 // store is made by the first tap.
-import { ABIL_NAMES, bareSpellName } from "../../catalogue/data";
-import { SPELL_LISTS } from "../../character/spellstore";
+import { ABIL_NAMES } from "../../catalogue/data";
 import type { CharacterRecord, FeatListPicks, GrantPicks } from "../../character/types";
 import { isRecord } from "../../character/values";
 import { el, h, hint } from "../../core/elements";
@@ -23,6 +22,7 @@ import { char } from "../app/app";
 import { edit } from "../app/edit";
 import { chips, spellBlock } from "./spellblock";
 import { chooseWhenLoaded, reported, spellPool } from "./spellchooser";
+import { heldSpellLabels } from "./spellchooser/held";
 import { grantUseWords } from "./words";
 
 const stack = (...content: (HTMLElement | string | false | null | undefined)[]) =>
@@ -145,7 +145,8 @@ function pickBlock(
         ...(after ? { onDone: after } : reported()),
       };
     });
-  return spellBlock({ title: needWords(need, words), names: pick.chosen, need, choose });
+  const given = s && heldSpellLabels(s, false, g.key);
+  return spellBlock({ title: needWords(need, words), names: pick.chosen, need, given, choose });
 }
 
 /** A stored record of picks, made when it is none. */
@@ -261,7 +262,8 @@ function listBlock(s: Sheet, fc: FeatSpellsChoice, kind: "cantrips" | "spells"):
       }),
       ...reported(),
     }));
-  return spellBlock({ title, names: fc[kind], need, choose });
+  const given = heldSpellLabels(s, false, `feat:${feat}`);
+  return spellBlock({ title, names: fc[kind], need, given, choose });
 }
 
 // ---------------------------------------------------------------- a species' cantrip from a class list
@@ -302,28 +304,6 @@ export function bonusCantripCard(s: Sheet, g: CantripGrant, C: SheetCasting | nu
   const free = C?.cantripsMax
     ? `It is free, and does not count against your ${C.cantripsMax} class ${kindWord("cantrip", C.cantripsMax)}.`
     : "It is free, and your class does not have to cast for it to work.";
-  return spellBlock({ title, names: chosen, need: n, note: `${note} ${free}`.trim(), choose });
-}
-
-// ---------------------------------------------------------------- spells held elsewhere
-
-/**
- * Where the character already has a spell, by its bare name. `classLists`: count the class's own lists too. `but` leaves out
- * one grant, by its key or name, whose own picks are being changed.
- */
-export function heldSpellLabels(s: Sheet, classLists: boolean, but?: string): Map<string, string> {
-  const labels = new Map<string, string>();
-  const add = (names: readonly string[], label: string) => {
-    for (const name of names) if (!labels.has(bareSpellName(name))) labels.set(bareSpellName(name), label);
-  };
-  if (classLists) for (const list of SPELL_LISTS) add(s.char.spells?.[list] ?? [], s.cls?.name ?? "your class");
-  const feat = s.featCasting;
-  if (feat && but !== `feat:${feat.feat}`) add([...feat.cantrips, ...feat.spells], feat.feat);
-  const bonus = s.raceGrant?.bonusCantrips ?? []; // they come last, under the name of their trait's species
-  for (const { key, title, cantrips, spells } of s.grantCasting) {
-    const given = key === "race" ? cantrips.filter((name) => !bonus.includes(name)) : cantrips;
-    if (key !== but) add([...given, ...spells.map(({ name }) => name)], title);
-  }
-  for (const { name, from } of s.bonusSpells ?? []) if (from !== but) add([name], from || "your species");
-  return labels;
+  const given = heldSpellLabels(s, false, sourceName);
+  return spellBlock({ title, names: chosen, need: n, note: `${note} ${free}`.trim(), given, choose });
 }

@@ -6,6 +6,7 @@ import type { CharacterRecord } from "../../character/types";
 import {
   addFeat,
   classChangeKeeps,
+  flipExpertise,
   pcClassRows,
   spellCount,
   takeBackground,
@@ -69,6 +70,9 @@ test("a new class ends what was chosen for the old one, another printing of it n
   c.spells.known = ["Sleep", "Heroism"];
   takeClass(c, { name: "Bard", edition: "one" }, ["bard"]);
   expect([c.subclass, c.spells.known.length, c.skills.length]).toEqual(["", 2, 4]);
+  const prepares: ClassRow = { name: "Bard", edition: "one", spellcasting: { ability: "cha", model: "prepared" } };
+  takeClass(c, prepares, ["bard"]);
+  expect([c.spells.known, c.spells.prepared]).toEqual([[], ["Sleep", "Heroism"]]);
 
   expect(spellCount(c, ["bard"])).toBe(3);
   const keep = classChangeKeeps(c, wizard);
@@ -99,6 +103,15 @@ test("in a mix, the other classes keep their spells, rolls and expertise", () =>
   expect(c).toMatchObject({ hp: { rolls: [null, 6] }, expertise: ["religion"], spellOptions: { Lore: "a" } });
   expect(c.spells).toMatchObject({ cantrips: ["Light", "Guidance"], known: [], prepared: ["Bless"] });
   expect(Object.keys(c.spells.byClass ?? {})).toEqual(["cleric"]);
+});
+
+test("new expertise takes the place of one whose proficiency has gone", () => {
+  const c = { ...blankCharacter(), expertise: ["stealth", "deception"] };
+  const s = { skillProf: { deception: true, arcana: true }, expertiseGrant: { dropped: [] as string[] } } as never;
+  flipExpertise(c, s, "arcana");
+  expect([c.expertise, c.expertiseOwnLevel]).toEqual([["deception", "arcana"], true]);
+  flipExpertise(c, s, "deception");
+  expect(c.expertise).toEqual(["arcana"]);
 });
 
 test("a feat is taken once, with its stamp, and no sidekick is a class to take", () => {

@@ -16,7 +16,7 @@ import { classKeyOf, resolvePerClass, SPELL_LISTS } from "../../character/spells
 import type { AbilityPick, CharacterRecord, PickStamps, SpellBucket, SpellListName } from "../../character/types";
 import { nameKey } from "../../rules/grants";
 import { own } from "../../rules/tables";
-import type { AbilityChoice } from "../../rules/types";
+import type { AbilityChoice, Sheet } from "../../rules/types";
 
 /** The picks that keep a stamp; feats have stamps by name. */
 export type PickSlot = Exclude<keyof PickStamps, "feats">;
@@ -87,12 +87,23 @@ export function takeClass(
   keep: readonly SkillId[] = [],
 ): void {
   if (c.cls !== row.name) endClass(c, classKeys, keep);
+  else keepSpells(c, row);
   c.cls = row.name;
   c.subclass = "";
   stamp(c, "cls", row);
   delete c.pickEd.subclass;
   normalizeCharacterClasses(c); // the class list has the stamp too
   followEdition(c);
+}
+
+/** A class that knows its spells in one printing prepares them in the other. What was chosen goes along. */
+function keepSpells(c: CharacterRecord, { spellcasting }: ClassRow): void {
+  if (!spellcasting?.model || classList(c).length > 1) return;
+  const isKnown = spellcasting.model.includes("known");
+  const [now, before] = isKnown ? (["known", "prepared"] as const) : (["prepared", "known"] as const);
+  if (c.spells[now].length) return;
+  c.spells[now] = c.spells[before];
+  c.spells[before] = [];
 }
 
 function endClass(c: CharacterRecord, classKeys: readonly string[], keep: readonly SkillId[]): void {
@@ -135,6 +146,19 @@ function firstClassSpells(c: CharacterRecord, classKeys: readonly string[]): Spe
     prepared: namesOf("prepared"),
     book: namesOf("book"),
   };
+}
+
+// ---------------------------------------------------------------- expertise
+
+/**
+ * Sets or clears expertise. From then on each pick counts as the player's own, unless one waits that is not applied. A new
+ * pick takes the place of those whose proficiency has gone: they would double too if it came back.
+ */
+export function flipExpertise(c: CharacterRecord, s: Pick<Sheet, "skillProf" | "expertiseGrant">, id: string): void {
+  c.expertise = c.expertise.includes(id)
+    ? c.expertise.filter((one) => one !== id)
+    : [...c.expertise.filter((one) => own(s.skillProf, one)), id];
+  if (!s.expertiseGrant.dropped.length) c.expertiseOwnLevel = true;
 }
 
 // ---------------------------------------------------------------- feats

@@ -5,7 +5,6 @@ import type { AbilityPick, CharacterRecord } from "../../character/types";
 import { button, card, el, h, hint, row } from "../../core/elements";
 import { type Choices, dropDown, textField } from "../../core/fields";
 import { STD_ARRAY } from "../../rules/abilities";
-import { own } from "../../rules/tables";
 import type { AbilityChoice, AbilityChoiceSpec, PickedIncrease, Sheet } from "../../rules/types";
 import { edit, editAfter } from "../app/edit";
 import { confirmSheet, toast } from "../app/sheets";
@@ -389,14 +388,14 @@ function spread(
 ): HTMLElement {
   const { from } = spec;
   const isThree = from.length === 3; // +1 to each of them leaves nothing to choose
-  const placed = from.filter((abil) => own(stored, abil));
-  const shape = (!isThree && shapes.get(key)) || (placed.length === 3 ? "111" : "21");
+  const placed = (Object.keys(stored) as AbilityKey[]).filter((abil) => from.includes(abil)); // as they were chosen
+  const withAmount = (by: number) => from.find((abil) => stored[abil] === by) ?? null;
+  const [two, one] = [withAmount(2), withAmount(1)];
+  const shape = placed.length === 3 ? "111" : two || from.length <= 3 ? "21" : (shapes.get(key) ?? "21");
   const pickShape = (next: Shape) => {
     shapes.set(key, next);
     place(next === "111" && isThree ? Object.fromEntries(from.map((abil) => [abil, 1])) : {});
   };
-  const withAmount = (by: number) => from.find((abil) => stored[abil] === by) ?? null;
-  const [two, one] = [withAmount(2), withAmount(1)];
   const setTwo = (first: AbilityKey | null, second: AbilityKey | null) =>
     place({ ...(first && { [first]: 2 }), ...(second && second !== first && { [second]: 1 }) });
 

@@ -1,8 +1,11 @@
 import { expect, test } from "vitest";
+import { begin, isBuilt, ofPrinting, refs } from "../../../tests/simulation/choices";
+import { findEntry } from "../../catalogue/data";
 import type { AbilityKey } from "../../catalogue/rows";
 import { blankCharacter } from "../../character/record";
 import type { CharacterRecord } from "../../character/types";
-import { isBadScore, type ScoreMode, setScore, setScoreMode, suggestOrder } from "./scoring";
+import { buildSheet } from "../../rules/sheet";
+import { fillRest, isBadScore, type ScoreMode, setScore, setScoreMode, suggestOrder } from "./scoring";
 
 const ABILS: readonly AbilityKey[] = ["str", "dex", "con", "int", "wis", "cha"];
 
@@ -71,3 +74,20 @@ test("a class that is not in the books is led by its spells, else by its first s
   expect(suggestOrder({ name: "Warden", saves: ["CON", "STR"] })).toEqual(["con", "str", "dex", "int", "wis", "cha"]);
   expect(suggestOrder({ name: "Seer", spellcasting: { ability: "wis" } })[0]).toBe("wis");
 });
+
+test.skipIf(!isBuilt)(
+  "whatever can be chosen for anyone is filled in, for every class and species",
+  () => {
+    for (const edition of ["classic", "one"] as const)
+      for (const def of ofPrinting(refs.classes, edition))
+        for (const race of ofPrinting(refs.races, edition)) {
+          const background = findEntry(refs.backgrounds, "Acolyte", edition)!;
+          const classes = [{ def, level: 1 }];
+          const ch = begin({ edition, classes, race, subrace: race.subraces?.[0], background });
+          fillRest(ch, buildSheet(ch, refs), refs);
+          const owed = buildSheet(ch, refs).issues.filter(({ msg }) => !/cantrip|spell|which option/.test(msg));
+          expect(owed, `${race.name} ${def.name}`).toEqual([]);
+        }
+  },
+  60_000,
+);

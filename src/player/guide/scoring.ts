@@ -192,9 +192,23 @@ function fillSkills(c: CharacterRecord, s: Sheet): number {
   const { n, from } = s.skillChoice;
   if (!s.cls) return 0;
   const open = (from.length ? from : allSkills()).filter((id) => !c.skills.includes(id) && !own(s.skillGrantFrom, id));
-  const ranked = open.toSorted((a, b) => modFor(s, b) - modFor(s, a)).slice(0, Math.max(0, n - c.skills.length));
-  if (ranked.length) c.skills = [...c.skills, ...ranked];
-  return ranked.length;
+  const before = c.skills.length;
+  for (const id of open.toSorted((a, b) => modFor(s, b) - modFor(s, a)))
+    if (c.skills.length < n && !isLastFor(c, s, id)) c.skills = [...c.skills, id];
+  return c.skills.length - before;
+}
+
+/** Whether another choice, from a short list, would find nothing left without this skill. */
+function isLastFor(c: CharacterRecord, s: Sheet, id: string): boolean {
+  const isOpen = (choice: ChoiceRecord) => (value: string) =>
+    !c.skills.some((skill) => skill === value) && !choice.chosen.includes(value) && !heldElsewhere(s, choice, value);
+  return s.pendingChoices.some(
+    (choice) =>
+      choice.kind === "skill" &&
+      choice.missing > 0 &&
+      choice.pool?.includes(id) &&
+      choice.pool.filter(isOpen(choice)).length <= choice.missing,
+  );
 }
 
 const modFor = (s: Sheet, id: string): number => s.mods[SKILLS.find((skill) => skill.id === id)?.abil ?? "str"];
@@ -216,7 +230,7 @@ function fillChoice(c: CharacterRecord, s: Sheet, choice: ChoiceRecord): number 
   const open = (pool ?? []).filter((value) => !chosen.includes(value) && !heldElsewhere(s, choice, value));
   const picks = open.slice(0, count - chosen.length);
   // Expertise has a list of its own, from which its card can take it off again.
-  if (id === EXPERTISE_ID) c.expertise = [...c.expertise, ...picks];
+  if (id === EXPERTISE_ID) c.expertise = [...c.expertise.filter((one) => own(s.skillProf, one)), ...picks];
   else if (picks.length) c.choices = { ...c.choices, [id]: [...chosen, ...picks] };
   return picks.length;
 }

@@ -1,6 +1,5 @@
 // Class skills and expertise. Whatever else makes a skill proficient is shown, and no class pick is spent on it.
 import { SKILLS, type Skill } from "../../catalogue/data";
-import type { CharacterRecord } from "../../character/types";
 import { button, card, el, h, hint, pressable } from "../../core/elements";
 import { EXPERTISE_ID } from "../../rules/expertise";
 import { nameKey, skillName } from "../../rules/grants";
@@ -9,6 +8,7 @@ import type { ExpertiseGrant, Sheet } from "../../rules/types";
 import { edit } from "../app/edit";
 import { toast } from "../app/sheets";
 import { modText } from "../play/frame";
+import { flipExpertise } from "./picks";
 
 const byName = (id: string) => SKILLS.find((skill) => skill.id === id);
 
@@ -124,26 +124,39 @@ function toggleSkill(s: Sheet, id: Skill["id"], isGiven: boolean): void {
 
 // ---------------------------------------------------------------- expertise
 
+/** Whether a feat, a species or a subclass brings expertise of its own, which is set on the skill's row. */
+const hasOwnExpertise = ({ features }: Sheet): boolean =>
+  features.some(({ kind, text }) => kind !== "class" && /\bexpertise\b/i.test(text));
+
 /** Whether the character has any expertise to set. The classes' own is counted by what they owe, not by their texts. */
-function expertiseAllowed({ expertiseGrant: { owed, dropped }, char, features }: Sheet): boolean {
-  return (
-    owed > 0 ||
-    dropped.length > 0 ||
-    char.expertise.length > 0 ||
-    features.some(({ kind, text }) => kind !== "class" && /\bexpertise\b/i.test(text))
-  );
+function expertiseAllowed(s: Sheet): boolean {
+  const { owed, dropped } = s.expertiseGrant;
+  return owed > 0 || dropped.length > 0 || s.char.expertise.length > 0 || hasOwnExpertise(s);
 }
 
-/** Sets or clears expertise. From then on each pick counts as the player's own, unless one waits that is not applied. */
-function flipExpertise(c: CharacterRecord, s: Sheet, id: string): void {
-  c.expertise = c.expertise.includes(id) ? c.expertise.filter((one) => one !== id) : [...c.expertise, id];
-  if (!s.expertiseGrant.dropped.length) c.expertiseOwnLevel = true;
+/** The expertise that the classes grant, as far as it is set. */
+function classExpertise({ char, cls, skillProf, expertiseGrant, pendingChoices }: Sheet) {
+  const { dropped, allowed, from } = expertiseGrant;
+  const isOpen = (id: string) => !allowed || allowed.includes(id);
+  const have = char.expertise.filter((id) => own(skillProf, id) && !dropped.includes(id) && isOpen(id));
+  const total = have.length + (pendingChoices.find(({ id }) => id === EXPERTISE_ID)?.count ?? 0);
+  const words = `${from || cls?.name} doubles`;
+  return { isOpen, have, total, words, skills: `${total} ${total === 1 ? "skill" : "skills"}` };
 }
 
 function toggleExpertise(s: Sheet, id: Skill["id"], isTrained: boolean): void {
-  if (!isTrained && !s.char.expertise.includes(id))
-    return void toast(`expertise needs proficiency in ${skillName(id)} first`);
+  const why = s.char.expertise.includes(id) ? "" : whyNoExpertise(s, id, isTrained);
+  if (why) return void toast(why);
   edit((c) => flipExpertise(c, s, id), s);
+}
+
+function whyNoExpertise(s: Sheet, id: Skill["id"], isTrained: boolean): string {
+  if (!isTrained) return `expertise needs proficiency in ${skillName(id)} first`;
+  const { owed, note } = s.expertiseGrant;
+  if (!owed || hasOwnExpertise(s)) return "";
+  const { isOpen, have, total, words, skills } = classExpertise(s);
+  if (!isOpen(id)) return note;
+  return have.length < total ? "" : `${words} ${skills}, untap one first`;
 }
 
 /** The expertise that classes grant, and old picks that no longer count; null when there is neither. */
@@ -154,13 +167,9 @@ export function expertiseCard(s: Sheet): HTMLElement | null {
   const made = card("Expertise", ...(dropped.length ? [droppedRow(grant, s)] : []));
   if (!owed) return made;
 
-  const isOpen = (id: string) => !allowed || allowed.includes(id);
-  const have = s.char.expertise.filter((id) => own(s.skillProf, id) && !dropped.includes(id) && isOpen(id));
-  const total = have.length + (s.pendingChoices.find(({ id }) => id === EXPERTISE_ID)?.count ?? 0);
-  const from = grant.from || s.cls.name;
-  const skills = `${total} ${total === 1 ? "skill" : "skills"}`;
+  const { isOpen, have, total, words, skills } = classExpertise(s);
   made.append(
-    hint(`${from} doubles your proficiency bonus on ${skills} you are already proficient in.`),
+    hint(`${words} your proficiency bonus on ${skills} you are already proficient in.`),
     ...(note ? [hint(note)] : []),
     el("h4", null, `Choose ${total} · ${have.length} / ${total}`),
   );
@@ -178,7 +187,7 @@ export function expertiseCard(s: Sheet): HTMLElement | null {
     .map(({ id, name }) => {
       const tap = () => {
         if (!s.char.expertise.includes(id) && have.length >= total)
-          return void toast(`${from} doubles ${skills}, untap one first`);
+          return void toast(`${words} ${skills}, untap one first`);
         edit((c) => flipExpertise(c, s, id), s);
       };
       const chip = button(name, tap, "small");

@@ -18,6 +18,7 @@ import { button, el, h, hint } from "../../core/elements";
 import { check, oneOf } from "../../core/fields";
 import type { GrantedSpell } from "../../rules/types";
 import { char } from "../app/app";
+import { derived } from "../app/derived";
 import { noteOpen } from "../app/edit";
 import { markDirty, markDirtySilently, saveNow } from "../app/save";
 import { sheet, sheetBack, toast } from "../app/sheets";
@@ -227,11 +228,15 @@ export function chooseSpells(o: SpellChooserOptions): void {
   });
 }
 
-/** Opens the chooser once the spells are there, unless another character is open by then. */
+/**
+ * Opens the chooser once the spells are there, unless another character is open by then, or this one has been changed: its
+ * list may belong to a class that it no longer has.
+ */
 export async function chooseWhenLoaded(optionsOf: (all: readonly SpellRow[]) => SpellChooserOptions): Promise<void> {
   const isSame = noteOpen();
+  const before = derived();
   const all = await loadSpells();
-  if (isSame()) chooseSpells(optionsOf(all));
+  if (isSame() && derived() === before) chooseSpells(optionsOf(all));
 }
 
 /**

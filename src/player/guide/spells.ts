@@ -1,5 +1,5 @@
 // The Spells step: each casting class fills its own lists.
-import { editionLabel, loadSpells } from "../../catalogue/data";
+import { bareSpellName, editionLabel, loadSpells } from "../../catalogue/data";
 import { card, el, h, hint } from "../../core/elements";
 import { dropDown } from "../../core/fields";
 import { andList } from "../../rules/grants";
@@ -12,6 +12,7 @@ import { choiceStep } from "./choicestep";
 import { bonusCantripCard, bonusCantripFor, tomeCard } from "./grantspells";
 import { spellBlock } from "./spellblock";
 import { expandedBySource } from "./spellchooser";
+import { heldSpellLabels } from "./spellchooser/held";
 import { fillList, listsOf, type SpellList } from "./spelllists";
 
 /** Fills the page. */
@@ -96,5 +97,13 @@ function grantedCard({ char }: Sheet, { granted, prepares }: SheetCasting): HTML
 function listBlock(s: Sheet, entry: SpellList): HTMLElement {
   const { title, list, owner, need, note } = entry;
   const names = owner ? owner.spells[list] : (s.char.spells?.[list] ?? []);
-  return spellBlock({ title, names, need, note, choose: () => fillList(s, entry) });
+  const given = list === "book" ? null : givenAnyway(s);
+  return spellBlock({ title, names, need, note, given, choose: () => fillList(s, entry) });
+}
+
+/** What a species, a feat or a feature gives beside a class's picks, by bare name, with its source. */
+function givenAnyway(s: Sheet): Map<string, string> {
+  const given = heldSpellLabels(s, false);
+  for (const { name, from } of s.casting?.granted ?? []) given.set(bareSpellName(name), from);
+  return given;
 }

@@ -46,6 +46,7 @@ function firstStep(): BuildStep {
 function show(body: HTMLElement, walk: Walk): void {
   const box = body.closest<HTMLElement>(".sheet");
   box?.classList.add("tall", "wiz");
+  box?.parentElement?.classList.add("building");
   const strip = h("div", { class: "strip steps", role: "group", "aria-label": "Steps" });
   let shown: BuildStep | null = null;
 

@@ -32,7 +32,7 @@ export function chooserRow(
 
 /** The chip on everything that comes from a content pack. Not a control. */
 export function markChip(mark: PackMark): HTMLElement {
-  const chip = el("span", "badge", mark.text);
+  const chip = el("span", "badge pack", mark.text);
   chip.title = mark.note;
   return chip;
 }

@@ -1,8 +1,8 @@
 // The middle of the level-up window: options of class features, the ability increase or feat, and every other choice that
 // the level brings.
 
-import { ABIL_NAMES, ABILS } from "../../catalogue/data";
-import type { AbilityKey } from "../../catalogue/rows";
+import { ABIL_NAMES, ABILS, findEntry } from "../../catalogue/data";
+import type { AbilityKey, ProvenanceStamp } from "../../catalogue/rows";
 import { button, card, el, h, hint, row } from "../../core/elements";
 import { type Choices, dropDown } from "../../core/fields";
 import { choiceRows } from "../../rules/choicecards";
@@ -12,7 +12,7 @@ import { featPicker } from "../guide/featpicker";
 import { increaseFields } from "../guide/feats";
 import { grantPickerBox } from "../guide/grantspells";
 import { ownScore } from "../guide/increases";
-import type { LevelPreview, OwedExpertise } from "./levelchoices/owed";
+import { expertisePicks, type LevelPreview, type OwedExpertise } from "./levelchoices/owed";
 import type { LevelWindow } from "./levelup";
 import { type AdvancingClass, setMode, takeFeat } from "./levelup/plan";
 
@@ -53,12 +53,9 @@ export function optionCards(w: LevelWindow, c: AdvancingClass, owed: readonly Cl
 /** The increase or the feat, for a level that offers them. */
 export function increaseBlock(w: LevelWindow, c: AdvancingClass): HTMLElement {
   const { plan } = w;
-  const modes: Choices<"asi" | "feat"> = c.isBoon
-    ? [["feat", "Take an Epic Boon feat"]]
-    : [
-        ["asi", "+2 to one, or +1 to two"],
-        ["feat", "Take a feat"],
-      ];
+  const feat = ["feat", c.isBoon ? "Take an Epic Boon feat" : "Take a feat"] as const;
+  const increase = ["asi", "+2 to one, or +1 to two"] as const; // at a boon's level only by way of the feats
+  const modes: Choices<"asi" | "feat"> = c.isBoon && plan.mode === "feat" ? [feat] : [increase, feat];
   const change = (mode: "asi" | "feat") => {
     setMode(plan, mode);
     w.repaint();
@@ -96,7 +93,9 @@ function pointsRow(w: LevelWindow): HTMLElement {
 function featRow(w: LevelWindow): HTMLElement {
   const { refs, s, total, plan } = w;
   // The feat is judged at the level that the character is about to have.
-  const open = () => featPicker(refs, { ...s, level: total }, (name, stamp) => takeFeat(plan, name, stamp));
+  const take = (name: string, stamp: ProvenanceStamp) =>
+    takeFeat(plan, findEntry(refs.feats, name, stamp) ?? { name }, stamp);
+  const open = () => featPicker(refs, { ...s, level: total }, take);
   const choose = button("Choose feat…", open);
   w.settles("feat", choose);
   return row(choose, el("span", plan.feat ? null : "hint", plan.feat ?? "none chosen yet"));
@@ -128,19 +127,19 @@ function choiceCards(w: LevelWindow, { copy, sheet, choices }: LevelPreview): HT
 function expertiseCard(w: LevelWindow, c: AdvancingClass, owed: OwedExpertise | null): HTMLElement[] {
   if (!owed) return [];
   const { need, pool, from } = owed;
-  const { plan } = w;
+  const picked = expertisePicks(owed, w.plan);
   const tap = (id: string) => {
-    const isOn = plan.expertise.includes(id);
-    if (!isOn && plan.expertise.length >= need) return toast(`that is ${need}, untap one first`);
-    plan.expertise = isOn ? plan.expertise.filter((one) => one !== id) : [...plan.expertise, id];
+    const isOn = picked.includes(id);
+    if (!isOn && picked.length >= need) return toast(`that is ${need}, untap one first`);
+    w.plan.expertise = isOn ? picked.filter((one) => one !== id) : [...picked, id];
     w.repaint();
   };
   const skills = need === 1 ? "skill" : "skills";
   const made = card(
     `Expertise: choose ${need}`,
     hint(`${from || c.name} doubles your proficiency bonus on ${need} more ${skills} you are proficient in.`),
-    el("div", "lvhead", `Choose ${need} · ${plan.expertise.length} / ${need}`),
-    chips(pool.map(({ id, name }) => chip(name, plan.expertise.includes(id), () => tap(id)))),
+    el("div", "lvhead", `Choose ${need} · ${picked.length} / ${need}`),
+    chips(pool.map(({ id, name }) => chip(name, picked.includes(id), () => tap(id)))),
   );
   w.settles("expertise", made);
   return [made];
@@ -157,7 +156,7 @@ function featCards(w: LevelWindow, owed: LevelPreview): HTMLElement[] {
       plan.featAbility[at] = pick;
       w.repaint();
     };
-    const made = card(`${feat}: ability increase`, ...increaseFields(s, feat, featAbility, place));
+    const made = card(`${feat}: ability increase`, ...increaseFields(s, feat, featAbility, place, ""));
     w.settles("featAbility", made);
     cards.push(made);
   }

@@ -4,7 +4,7 @@ import { findEntry } from "../../catalogue/data";
 import type { Edition } from "../../catalogue/rows";
 import { buildSheet } from "../../rules/sheet";
 import { castingAt, featuresAt, spellDeltaSummary } from "./levelread";
-import { sharedSlots } from "./levelspells/due";
+import { slotsOfMix } from "./levelspells/due";
 import type { AdvancingClass } from "./levelup/plan";
 
 const cls = (name: string, edition: Edition) => findEntry(refs.classes, name, edition)!;
@@ -40,7 +40,7 @@ describe.skipIf(!isBuilt)("a class at a level (skipped where data/ is not built)
     const s = buildSheet(begin(ordinary("one", held)), refs);
     const advancing = { name, def: cls(name, "one") } as AdvancingClass;
     const after = castingAt(advancing.def, null, next, {}, null, {})!;
-    expect(sharedSlots(s, advancing, after)?.slice(0, 3) ?? null).toEqual(slots);
+    expect(slotsOfMix(s, advancing, after)?.slice(0, 3) ?? null).toEqual(slots);
   });
 });
 

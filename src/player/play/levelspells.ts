@@ -7,9 +7,9 @@ import { andList } from "../../rules/grants";
 import { grantSourceNames } from "../../rules/tables";
 import type { GrantedSpell } from "../../rules/types";
 import { toast } from "../app/sheets";
-import { heldSpellLabels } from "../guide/grantspells";
 import { chooseSpells, type SpellChooserOptions, spellPool } from "../guide/spellchooser";
-import { type LevelPick, type LevelSpells, levelPool, ownSpells, sharedSlots } from "./levelspells/due";
+import { heldSpellLabels } from "../guide/spellchooser/held";
+import { type LevelPick, type LevelSpells, levelPool, ownSpells, slotsOfMix } from "./levelspells/due";
 import type { LevelWindow } from "./levelup";
 import type { AdvancingClass } from "./levelup/plan";
 
@@ -34,7 +34,7 @@ const CANTRIPS_GROW: readonly number[] = [4, 5, 10, 11, 16, 17];
 
 function changes({ s, total }: LevelWindow, c: AdvancingClass, due: LevelSpells): HTMLElement[] {
   const { before, after } = due;
-  const pool = sharedSlots(s, c, after);
+  const pool = slotsOfMix(s, c, after);
   const line = (words: string, figures = "") =>
     h("li", null, figures ? [`${words} `, el("span", "num", figures)] : [words]);
   const change = (words: string, then = 0, now = 0, more = "") =>

@@ -224,6 +224,7 @@ async function withBuild<Part extends object>(
  * import this tab call `hooks.openBuild`.
  */
 export async function openBuild(step: BuildStep | null): Promise<void> {
+  if (!char) return toast("choose or create a character first");
   const [build] = await Promise.all([withBuild(() => import("../guide/wizard"), "openWizard"), renewRules()]);
   if (char) build?.openWizard(step);
 }
@@ -238,7 +239,7 @@ export async function openLevelUp(): Promise<void> {
     const s = isSame() ? derived() : null;
     if (s && refs) window?.levelUp(refs, s);
   } catch (failure) {
-    toast(`could not open the level-up window: ${failure instanceof Error ? failure.message : failure}`, "bad");
+    toast(`could not open level up: ${failure instanceof Error ? failure.message : failure}`, "bad");
   }
 }
 

@@ -5,6 +5,7 @@ import { type Drawn, painted, type Repaint } from "../../core/repaint";
 import type { Sheet } from "../../rules/types";
 import { char } from "../app/app";
 import { derived, renewRules } from "../app/derived";
+import { sheetOpen } from "../app/sheets";
 import type { TabModule } from "../app/tabs";
 
 /** What makes one tab differ from another. */
@@ -37,7 +38,7 @@ export function sheetTab(plan: SheetTabPlan): Required<TabModule> {
 
   return {
     init(pane) {
-      repaint = painted(pane, draw, plan.waitsFor);
+      repaint = painted(pane, draw, { waitsFor: plan.waitsFor, isLater: sheetOpen });
       refresh();
     },
     refresh,

@@ -4,7 +4,7 @@ import { packMark } from "../../catalogue/packs";
 import type { Edition, SpellRow } from "../../catalogue/rows";
 import { isDead } from "../../character/record";
 import { button, el, h, hint } from "../../core/elements";
-import { fill, keepDrawn } from "../../core/repaint";
+import { fill, keepDrawn, soon } from "../../core/repaint";
 import { char } from "../app/app";
 import { markChip, modText, prose } from "../play/frame";
 import { openCast } from "./cast";
@@ -122,7 +122,9 @@ function inside(spell: SpellRow, name: string): Body {
     of = sheet;
     for (const act of [cast, ...summons]) letAct(act);
     const said = badges([sheet, castLevelOf(name)], () => badgesOf(spell, name, sheet));
-    fill(can, [...said, ...(sheet.casting ? [cast] : []), ...summons, ...remove]);
+    const { casting } = sheet;
+    const canCast = casting && (!casting.ritualOnly || (spell.ritual && casting.ritualCaster));
+    fill(can, [...said, ...(canCast ? [cast] : []), ...summons, ...remove]);
   };
   return { nodes, show };
 }
@@ -177,15 +179,18 @@ export function filterBox(pane: HTMLElement): HTMLElement {
     autocomplete: "off",
   });
   field.value = query;
+  const filter = () => applySpellFilter(pane);
+  const filterNext = soon(filter, { isLater: () => true }); // the letter shows first
   const search = () => {
     query = field.value;
-    applySpellFilter(pane);
+    filterNext();
   };
   field.addEventListener("input", search);
   field.addEventListener("keydown", (event) => {
     const { key, isComposing } = event;
     if (key === "Enter" && !isComposing && query.trim()) {
       event.preventDefault(); // or the same press would go on to what has the focus then
+      filter();
       showFirst(pane);
     }
     if (key !== "Escape") return;
@@ -218,7 +223,7 @@ function nameIn(card: Element): string {
 
 /** Shows the cards in `pane` whose names match the box and hides the others. Run it after every repaint. */
 export function applySpellFilter(pane: HTMLElement): void {
-  const wanted = fold(query);
+  const wanted = pane.querySelector("#spellFilter") ? fold(query) : ""; // who does not cast has no box to empty
   let shown = 0;
   for (const card of pane.querySelectorAll<HTMLElement>(".spell")) {
     const isShown = !wanted || nameIn(card).includes(wanted);

@@ -15,7 +15,7 @@ import { edit } from "../app/edit";
 import { armTemplate } from "../app/hooks";
 import { closeSheet, sheet as openSheet, toast } from "../app/sheets";
 import { useAdvMode } from "../fight/weapons";
-import { modText } from "../play/frame";
+import { modText, prose } from "../play/frame";
 import { rollModeWith } from "../rolls/modes";
 import { forSameCharacter, report, rollAndReport } from "../rolls/report";
 import { parseDice, rollAsk, rollLine, rollNote } from "../rolls/rolls";
@@ -57,11 +57,16 @@ function freeWords({ from, max, left, back, ritual }: FreeCast, isClass: boolean
 }
 
 /** Opens the sheet with the ways to cast a spell now. `ritualOnly` is for one that is in the spellbook and not prepared. */
-export function openCast(spell: SpellRow, name: string, sheet: SpellSheet, ritualOnly = false): void {
+export function openCast(
+  spell: SpellRow,
+  name: string,
+  sheet: SpellSheet,
+  ritualOnly = sheet.casting?.ritualOnly ?? false,
+): void {
   let done: Way | null = null; // the sheet is drawn again when another one above it closes
   openSheet(`Cast ${name}`, (body) => {
     const resolve = (way: Way) => {
-      body.closest(".sheet")?.classList.add("cast");
+      body.closest("#sheetHost")?.classList.add("casting");
       body.replaceChildren(...resolution(spell, name, sheet, way));
     };
     const use = (way: Way) => {
@@ -97,6 +102,7 @@ function offer(
   if (ritualOnly) {
     add(RITUAL, { by: "ritual" });
     made.push(hint("From your spellbook: a ritual needs no slot and does not have to be prepared."));
+    made.push(prose(spell.description ?? "")); // the book has no card to read it on
     return made;
   }
   if (!level) {
@@ -113,10 +119,10 @@ function offer(
   }
   const choices = castLevelChoices(spell, sheet);
   for (const { label, level: at, store } of choices) add(label, { by: "slot", level: at, store });
-  if (!choices.length) made.push(hint(`No spell slot of level ${level} or higher is left.`));
+  if (!choices.length) ways.append(hint(`No spell slot of level ${level} or higher is left.`));
   if (ritual && !free.some((one) => one.ritual)) {
     if (sheet.casting?.ritualCaster) add(RITUAL, { by: "ritual" });
-    else made.push(hint("Your class cannot cast rituals, so this one needs a slot."));
+    else ways.append(hint("Your class cannot cast rituals, so this one needs a slot."));
   }
   return made;
 }

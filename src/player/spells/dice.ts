@@ -3,6 +3,7 @@ import { findDice } from "../../catalogue/data";
 import type { SpellRow } from "../../catalogue/rows";
 import { cantripTiers, statblockCantrip } from "../../combat/cantrip";
 import { damageGroups, signed } from "../../combat/options";
+import { spellPower } from "../../combat/sheetoptions/power";
 import { discipleOfLife, mainText, spellDamageModDice, spellHeal } from "../../combat/spelloptions";
 import { type DamageDice, upcastDamage, upcastOther } from "../../core/dice/upcast";
 import { char } from "../app/app";
@@ -61,12 +62,16 @@ function damageOf(spell: SpellRow, cast: number, casterLevel: number) {
   const taken: Taken = { dice: new Set(), faces: new Set() };
   if (!spell.level) {
     const { dmg, beams, also } = statblockCantrip(null, spell, casterLevel);
-    const steps = Object.values(cantripTiers(spell.description) ?? {}).flat();
+    const tiers = cantripTiers(spell.description) ?? {};
+    const tier = ([17, 11, 5] as const).find((from) => casterLevel >= from);
+    const steps = Object.values(tiers).flat();
     for (const dice of steps) {
       taken.dice.add(plain(dice));
       if (casterLevel >= 5) taken.faces.add(facesOf(dice));
     }
-    return { dmg, beams, also, said: "", taken };
+    // A cantrip that only strengthens a weapon has no damage of its own, but dice that grow.
+    const more = dmg.length || !tier ? also : (tiers[tier] ?? []);
+    return { dmg, beams, also: more, said: "", taken };
   }
   const raised = cast ? upcastDamage(spell, cast) : null;
   if (raised) for (const dice of [...printed.map((group) => group.dice), ...raised.added]) taken.dice.add(plain(dice));
@@ -84,18 +89,19 @@ export function spellRolls(spell: SpellRow | null | undefined, name: string, she
   const { dmg, beams, also, said, taken } = damageOf(spell, cast, sheet.level);
 
   const rolls: SpellRoll[] = [];
-  const offered = new Set<string>();
-  const offer = (roll: SpellRoll) => {
-    if (offered.has(plain(roll.expr))) return;
-    offered.add(plain(roll.expr));
-    rolls.push(roll);
-  };
-
   const healAt = cast || own;
   const heal = spellHeal(spell, abilMod, healAt, discipleOfLife(sheet));
+  /** The same dice twice are two rolls only where each deals damage of a type of its own. */
+  const offer = (roll: SpellRoll) => {
+    const dice = plain(roll.expr);
+    const isSame = (one: SpellRoll) =>
+      plain(one.expr) === dice && (one.kind === "heal" || !roll.type || one.type === roll.type);
+    if (dice !== plain(heal?.dice ?? "") && !rolls.some(isSame)) rolls.push(roll);
+  };
+
   if (heal) {
-    offered.add(plain(heal.dice));
-    offer({
+    taken.dice.add(plain(heal.dice));
+    rolls.push({
       expr: heal.expr,
       kind: "heal",
       type: "healing",
@@ -106,8 +112,11 @@ export function spellRolls(spell: SpellRow | null | undefined, name: string, she
 
   const withMod = spellDamageModDice(spell);
   if (withMod) taken.dice.add(plain(withMod));
-  for (const group of dmg) {
-    const { dice, type } = withMod && abilMod ? addMod(group, withMod, abilMod) : group;
+  const power = spellPower(sheet, spell, casterOf(sheet, name));
+  for (const [i, group] of dmg.entries()) {
+    const { dice: base, type } = withMod && abilMod ? addMod(group, withMod, abilMod) : group;
+    const dice = i === 0 ? base + signed(power) : base;
+    taken.dice.add(plain(group.dice));
     offer({
       expr: dice,
       kind: "damage",
@@ -117,12 +126,13 @@ export function spellRolls(spell: SpellRow | null | undefined, name: string, she
     });
   }
 
-  const other = (printed: string) => {
+  const other = (printed: string, flat = 0) => {
     const raised = upcastOther(spell, cast, printed);
     const label = raised ? `${name} (level ${cast})` : name;
-    offer({ expr: raised ?? printed, kind: "spell", type: "", label, aria: "" });
+    offer({ expr: (raised ?? printed) + signed(flat), kind: "spell", type: "", label, aria: "" });
   };
-  also.forEach(other);
+  for (const dice of also) other(dice);
+  if (withMod && !dmg.some(({ dice }) => facesOf(dice) === facesOf(withMod))) other(withMod, abilMod);
   for (const expr of findDice(own ? mainText(spell) : spell.description)) {
     if (!taken.dice.has(plain(expr)) && !taken.faces.has(facesOf(expr))) other(expr);
   }
@@ -130,6 +140,13 @@ export function spellRolls(spell: SpellRow | null | undefined, name: string, she
   const notes = beams > 1 ? [`${beams} beams - an attack roll and damage for each`] : [];
   if (cast) notes.push(`last cast at level ${cast}`);
   return { rolls, notes };
+}
+
+/** The class that casts a spell: the one that has it on its list, else the first; "" where a feat or the like gives it. */
+function casterOf({ casting, castingClasses }: SpellSheet, name: string): string {
+  if (casting?.feat) return "";
+  const owner = castingClasses.find(({ spells }) => Object.values(spells ?? {}).some((names) => names.includes(name)));
+  return (owner ?? castingClasses[0])?.name ?? "";
 }
 
 /** The group with the caster's modifier, when it rolls the die that the text adds it to. */

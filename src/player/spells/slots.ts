@@ -17,6 +17,7 @@ export interface SpellNumbers extends Pick<SheetCasting, "abil" | "abilMod" | "d
   feat?: string; // not a class's: the feat's name or the grant's key, which counts its free casts
   featLabel?: string; // the grant's title
   grant?: GrantCasting["spells"][number]; // how this spell may be cast by the grant: what its badge says
+  ritualOnly?: true; // it is in the spellbook and not prepared
 }
 
 /** The sheet as a spell's card reads it. A plain sheet is one, with its first casting class's numbers. */

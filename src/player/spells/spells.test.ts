@@ -118,6 +118,13 @@ test.each<[string, Hero, string, number, string[]]>([
     ["damage 10d6 Fireball fire (level 5)", "last cast at level 5"],
   ],
   [
+    "what a feature adds to them",
+    { mix: "Wizard 10 (School of Evocation)", base: { int: 18 } as never },
+    "Fireball",
+    0,
+    ["damage 8d6+4 Fireball fire"],
+  ],
+  [
     "darts keep their dice",
     { mix: "Wizard 5" },
     "Magic Missile",
@@ -130,6 +137,13 @@ test.each<[string, Hero, string, number, string[]]>([
     "Sleep",
     3,
     ["spell 9d8 Sleep (level 3)", "last cast at level 3"],
+  ],
+  [
+    "the acid of the next turn, raised",
+    { mix: "Wizard 5" },
+    "Acid Arrow",
+    3,
+    ["damage 5d4 Acid Arrow acid (level 3)", "spell 3d4 Acid Arrow (level 3)", "last cast at level 3"],
   ],
   [
     "a cantrip grows with the character",
@@ -152,6 +166,28 @@ test.each<[string, Hero, string, number, string[]]>([
     3,
     ["heal 3d8+3 Cure Wounds healing (level 3)", "last cast at level 3"],
   ],
+  [
+    "healing without a modifier",
+    { mix: "Cleric 5", edition: "one" },
+    "Prayer of Healing",
+    0,
+    ["heal 2d8 Prayer of Healing healing"],
+  ],
+  [
+    "equal dice of two types",
+    { mix: "Cleric 9" },
+    "Flame Strike",
+    0,
+    ["damage 4d6 Flame Strike fire", "damage 4d6 Flame Strike radiant"],
+  ],
+  [
+    "what a cantrip adds to a weapon",
+    { mix: "Wizard 11", edition: "one" },
+    "True Strike",
+    0,
+    ["spell 2d6 True Strike"],
+  ],
+  ["a weapon's new die", { mix: "Druid 5", edition: "one" }, "Shillelagh", 0, ["spell 1d10 Shillelagh"]],
 ])("dice: %s", (_, hero, spell, cast, expected) => {
   expect(rolls(spell, openHero(hero), cast)).toEqual(expected);
 });

@@ -391,6 +391,11 @@ function classCard(s: Sheet, owner: CastingClass, entry: SpellList): HTMLElement
   const isFromBook = entry.list === "prepared" && prepares && book;
   const title = `${name} ${level} · ${word}`;
   const after = entry.list === "book" ? () => unprepare(s, owner) : undefined;
+  const ready = new Set([...owner.spells.prepared, ...(s.casting?.grantedNames ?? [])].map(bareSpellName));
+  const sheetFor = (one: string) =>
+    entry.list !== "book" || ready.has(bareSpellName(one))
+      ? ofClass(s, owner)
+      : sheetOf(s, `book ${owner.key}`, () => ({ ...owner, ritualOnly: true }));
   return countedCard(
     `${owner.key} ${entry.list}`,
     title,
@@ -401,7 +406,7 @@ function classCard(s: Sheet, owner: CastingClass, entry: SpellList): HTMLElement
     ),
     ...(over > 0 ? [hint(`over the limit by ${over} — remove some`)] : []),
     ...names.map((one) =>
-      spellCard(one, ofClass(s, owner), {
+      spellCard(one, sheetFor(one), {
         at: `${owner.key} ${entry.list}`,
         remove: () => removeFrom(s, entry, one),
       }),
@@ -462,7 +467,8 @@ function grantedCards(s: Sheet, { granted, expanded, prepares }: SheetCasting): 
 function elsewhere(s: Sheet): HTMLElement[] {
   const { featCasting: feat, tomeGrant } = s;
   const made: HTMLElement[] = [];
-  const ritualCaster = s.casting?.ritualCaster ?? false;
+  // By the 2024 rules a spell that is prepared can be cast as a ritual, whoever has it.
+  const ritualCaster = s.casting?.ritualCaster ?? s.char.edition === "one";
   if (feat && (feat.cantrips.length || feat.spells.length)) {
     const sheet = sheetOf(s, "feat", () => ({ ...feat, ritualCaster }));
     const numbers = `spell DC ${feat.dc}, spell attack ${modText(feat.atk)}`;

@@ -46,9 +46,10 @@ export function openSummon(spellName: string, edition: Edition): void {
     const list = h("ul", { class: "summons", "aria-live": "polite" }, [el("li", "hint", "loading the bestiary…")]);
     const paint = () => {
       if (!rows) return;
-      const found = rows.filter(({ name }) => name.toLowerCase().includes(query.toLowerCase()));
+      const needle = query.toLowerCase();
+      const found = rows.filter(({ name }) => name.toLowerCase().includes(needle));
       if (found.length) fillList(list, found.slice(0, DRAWN_MAX), (row) => creatureLine(row, spec));
-      else list.replaceChildren(nothingFound(query));
+      else list.replaceChildren(nothingFound(needle));
     };
     const search = textField("search", query, null, {
       type: "search",
@@ -81,10 +82,10 @@ export function hasBoard(what: string): boolean {
   return has;
 }
 
-function nothingFound(query: string): HTMLElement {
+function nothingFound(needle: string): HTMLElement {
   if (loadFailed("monsters.json"))
     return el("li", "told warn", "the bestiary did not load on this device — close this and cast again to retry");
-  return el("li", "hint", query ? `nothing matches “${query}”` : "nothing matches");
+  return el("li", "hint", needle ? `nothing matches “${needle}”` : "nothing matches");
 }
 
 function creatureLine(row: MonsterRow, { count = null }: { count?: number | null }): HTMLElement {

@@ -5,8 +5,7 @@ import type { DirtyTag, Geo } from "../../core/board/types";
 import type { MessageHandler } from "../../core/bus/types";
 import { PC_TOKEN_COLOR } from "../../core/character-token";
 import { $ } from "../../core/elements";
-import { gridToPx, miniSnapG, pxToGrid } from "../../core/geo";
-import { showPing } from "../../core/ping";
+import { miniSnapG, pxToGrid } from "../../core/geo";
 import { drawFxGhost } from "../../table/effects";
 import { drawMiniGhost } from "../../table/minis";
 import { filterOf } from "../../table/output/picture";
@@ -17,6 +16,7 @@ import { getArmedSummon, onArmChange, onTemplateChange } from "../app/hooks";
 import { toast } from "../app/sheets";
 import { paintTplCount, syncTemplate, tplAnchored, tplOrigin } from "./areas";
 import { dropFingers } from "./input";
+import { addPing, dropPings, followPings } from "./pings";
 import { tab } from "./state";
 import { applyCentre, frameBoard, geo, mapKey, resize, shownMinis } from "./view";
 
@@ -71,6 +71,7 @@ function frame(time: number): void {
   if (!tab.host?.classList.contains("active")) {
     isRunning = false;
     dropFingers();
+    dropPings();
     tab.paint.aimLayout(); // the header gets its plates back
     return;
   }
@@ -131,6 +132,7 @@ function paint(time: number): void {
     aim: tab.aimCtrl?.aim(),
   });
   drawGhosts(view, time / 1000);
+  followPings();
   showAround();
   tab.dirty = false;
 }
@@ -179,7 +181,7 @@ function followBoard(dirty: DirtyTag): void {
   if (dirty === "full" || dirty === "map") {
     const key = mapKey(board.map);
     // The tab may have opened on an empty board, before the table's had come.
-    const isNew = key !== tab.framedMap || (isFirstBoard && !tab.lastInputTs);
+    const isNew = key !== tab.framedMap || (isFirstBoard && !tab.lastInputTs && !tab.tpl);
     isFirstBoard &&= dirty !== "full";
     if (isNew && !tab.pointers.size && !tab.aimCtrl) {
       tab.framed = false;
@@ -200,15 +202,7 @@ const hear: MessageHandler = (msg, meta) => {
     tab.dirty = true;
   }
   if (meta.catchup) return;
-  if (msg.t === "ping") point(msg.gx, msg.gy);
+  if (msg.t === "ping") addPing(msg);
   else painter?.flash(msg, board);
   if (msg.t === "fx:add") tab.dirty = true;
 };
-
-/** Shows where the DM points; nothing while another tab is open. */
-function point(gx: number, gy: number): void {
-  if (!tab.canvas?.offsetWidth) return;
-  const { left, top } = tab.canvas.getBoundingClientRect();
-  const { x, y } = gridToPx(geo(), gx, gy);
-  showPing(left + x, top + y);
-}

@@ -13,7 +13,7 @@ import { toast } from "../app/sheets";
 import { openStatblock } from "../play/statblock";
 import type { ArmedSummon } from "../spells/summons";
 import { centreOn } from "./aiming";
-import { boardIdentity, fightOn, onTable, ownSummon } from "./own";
+import { boardIdentity, fightOn, onTable, ownSummon, selfTokenId } from "./own";
 import { followPlaced } from "./refusals";
 import { selfStart } from "./start";
 import { tab } from "./state";
@@ -138,7 +138,7 @@ export function sendMove(m: Mini, sm: GridPoint): boolean {
 
 /** Answers a tap on a token: opens a summon's stat block, or says the name. */
 export function openMini(m: Mini): void {
-  if (!ownSummon(m)) toast(publicName(m));
+  if (!ownSummon(m) || m.id === selfTokenId()) toast(publicName(m));
   else if (!m.monster) toast(`${m.name} — your summon`);
   else {
     const ask = () => toast("players cannot remove minis — ask the DM to clear it");

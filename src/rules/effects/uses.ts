@@ -5,6 +5,7 @@ import type { AbilityMap, ClassRow } from "../../catalogue/rows";
 import { FEATURES, type FeatureUses } from "../../combat/features";
 import { slug } from "../../combat/options";
 import type { RestKind } from "../../core/bus/types";
+import { READ_MAX } from "../grants";
 import { SPECIES_SPELL, tableNum } from "../tables";
 import type { ResourceEntry } from "../types";
 
@@ -66,7 +67,7 @@ const ONCE = new RegExp(
 
 /** The limit that a trait states for itself; null when it states none, or one that belongs to a spell it casts. */
 export function speciesResource(trait: { text?: string | null }, prof: number, level: number): TraitLimit | null {
-  const text = (trait.text ?? "").replace(/\s+/g, " ");
+  const text = (trait.text ?? "").slice(0, READ_MAX).replace(/\s+/g, " ");
   const byProficiency = BY_PROFICIENCY.exec(text);
   const found = byProficiency ?? ONCE.exec(text);
   if (!found) return null;

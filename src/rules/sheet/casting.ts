@@ -13,8 +13,8 @@ import {
   combinedCasterLevel,
   grantedSpells,
   grantOptions,
-  multiclassSlots,
   preparedFromFormula,
+  sharedSlots,
   splitCasters,
   thirdCasterDef,
   withBackgroundList,
@@ -326,8 +326,7 @@ export function spellcastingOf(
   const classes = castingClassesOf(build, s);
   const { table, pact } = splitCasters(classes.castingClasses);
   const casterLevel = combinedCasterLevel(table);
-  // One caster alone keeps the slots of its own table.
-  const spellSlots = table.length > 1 ? multiclassSlots(casterLevel) : (table[0]?.ownSlots ?? NO_SLOTS());
+  const spellSlots = sharedSlots(table);
   const casting = castingOf(build, s, { ...classes, casterLevel, spellSlots });
   const castingLater = laterOf(casting);
   return {

@@ -1,5 +1,6 @@
 // The card of one source of spells: what it gives, what was picked and what is still owed.
 
+import { ABILS } from "../../catalogue/data";
 import type { AbilityKey, GrantBlock, GrantEntry } from "../../catalogue/rows";
 import type { GrantPicks } from "../../character/types";
 import { leadingInt } from "../grants";
@@ -14,6 +15,9 @@ export const record = <T extends object>(value: T | null | undefined): Partial<T
 /** The names in a stored value; none when it is no list. */
 export const names = (value: unknown): string[] =>
   Array.isArray(value) ? value.filter((name) => name && typeof name === "string") : [];
+
+/** Whether there is such an ability: a pack may name any. */
+const isAbility = (key: unknown): key is AbilityKey => ABILS.some((ability) => ability === key);
 
 /** Spells that an entry gives. */
 export const countOf = (spell: GrantEntry): number => Math.max(1, leadingInt(spell.count));
@@ -104,14 +108,15 @@ export function resolveSpellGrant(
   }
 
   const { ability } = block;
-  if (Array.isArray(ability)) {
-    grant.abilityOptions = [...ability];
-    grant.ability = ability.find((option) => option === store.ability) ?? null;
+  const options = Array.isArray(ability) ? ability.filter(isAbility) : [];
+  if (options.length) {
+    grant.abilityOptions = options;
+    grant.ability = options.find((option) => option === store.ability) ?? null;
     grant.abilityUnset = !grant.ability;
     if (grant.abilityUnset) owe(1, "its spellcasting ability");
   } else {
     grant.abilityInherit = ability === "inherit";
-    grant.ability = ability === "inherit" ? inherited : (ability ?? null);
+    grant.ability = ability === "inherit" ? inherited : isAbility(ability) ? ability : null;
   }
 
   for (const [idx, spell] of (block.spells ?? []).entries()) {

@@ -175,4 +175,16 @@ test("feats and the species' feat", () => {
     "Skilled: 3 more skills or tools still to choose.",
     "Magic Initiate: no spell list chosen.",
   ]);
+  const guard = { name: "Guard", feats: ["Alert"] };
+  expect(
+    told("feats", { race: "Nomad", background: "Guard", feats: ["Alert"] }, { races: [nomad], backgrounds: [guard] }),
+  ).toEqual(["Alert is already yours from Guard, so the feat that your Nomad grants is wasted."]);
+
+  const background = { name: "Scout", skills: ["stealth"], tools: ["Thieves' Tools"] };
+  const featSkills = { Skilled: ["stealth", "arcana", "Thieves' Tools"] };
+  const scout = { race: "Nomad", background: "Scout", feats: ["Skilled"], featSkills };
+  expect(told("feats", scout, { races: [nomad], backgrounds: [background] })).toEqual([
+    "Skilled: Stealth is already known from Scout, so this pick is wasted.",
+    "Skilled: Thieves' Tools is already known from Scout, so this pick is wasted.",
+  ]);
 });

@@ -3,7 +3,7 @@
 
 import { parseSkillChoice } from "../../catalogue/data";
 import type { AbilityKey, RaceRow, SkillId, SubraceRow, TraitRow } from "../../catalogue/rows";
-import { allSkills, leadingInt, nameKey } from "../grants";
+import { allSkills, leadingInt, nameKey, READ_MAX } from "../grants";
 import { perRow } from "../tables";
 
 // ---------------------------------------------------------------- sentences and lists
@@ -17,7 +17,7 @@ function grantIn(text: string, pattern: RegExp): RegExpExecArray | null {
   return null;
 }
 
-const sentencesOf = (text: string) => text.split(/[.\n\r]+/);
+const sentencesOf = (text: string) => text.slice(0, READ_MAX).split(/[.\n\r]+/);
 
 const isForCreation = (sentence: string) =>
   !/\b(?:rests?|whenever|if)\b/i.test(sentence) || /character creation/i.test(sentence);

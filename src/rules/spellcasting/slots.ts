@@ -2,6 +2,7 @@
 import { editionOf } from "../../catalogue/data";
 import type { ClassRow } from "../../catalogue/rows";
 import { leadingInt } from "../grants";
+import { maxSpellLevel } from "../tables";
 
 /** A class with the levels held in it. */
 export interface CasterEntry {
@@ -96,4 +97,14 @@ export const MULTICLASS_SLOTS: readonly (readonly number[])[] = [
 export function multiclassSlots(casterLevel: number): number[] {
   const level = leadingInt(casterLevel);
   return level < 1 ? Array(9).fill(0) : [...MULTICLASS_SLOTS[Math.min(20, level) - 1]!];
+}
+
+/**
+ * The slots that casters share. A class that has none yet does not cast yet, and one alone keeps the slots of its own table.
+ * Pact casters are not among them.
+ */
+export function sharedSlots(casters: readonly { adds: number; ownSlots: number[] }[]): number[] {
+  const [first, ...more] = casters.filter(({ ownSlots }) => maxSpellLevel(ownSlots) > 0);
+  if (!first) return Array(9).fill(0);
+  return more.length ? multiclassSlots(more.reduce((sum, { adds }) => sum + adds, first.adds)) : first.ownSlots;
 }

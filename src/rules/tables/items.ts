@@ -145,7 +145,9 @@ const NOT_ALWAYS = /\b(?:if|once|until|as long as|ignores|for \d+)\b/i;
 /** The damage that whoever wears or holds an item resists at all times. */
 function resistedBy(e: InventoryEntry): DamageType[] {
   if (/potion/i.test(e.item.type ?? "")) return [];
-  const sentences = (e.item.text ?? "").split(/\.\s+/).filter((sentence) => !NOT_ALWAYS.test(sentence));
+  const sentences = asText(e.item.text)
+    .split(/\.\s+/)
+    .filter((sentence) => !NOT_ALWAYS.test(sentence));
   return [...new Set(sentences.flatMap((sentence) => damageTypesIn(RESISTANCE.exec(sentence)?.[1] ?? "")))];
 }
 

@@ -229,7 +229,8 @@ function judge(run: Run, desk: Desk): void {
 function direct(run: Run): void {
   const { office, windows } = run;
   const { chance } = office;
-  const { desk } = chance.of(windows);
+  const { desk, page } = chance.of(windows);
+  if (run.gone.has(page)) return; // nobody can press anything there
   if (chance.is(0.2)) desk.touch();
   if (!desk.leads()) return;
   const { combat, minis } = desk.board;
@@ -264,8 +265,8 @@ async function step(run: Run): Promise<void> {
     const charId = combat?.order[combat.turnIdx]?.charId;
     const player = players.find(({ hero: { ch } }) => ch.id === charId);
     if (chance.is(0.3)) chance.of(players).phone.deal();
-    if (player && chance.is(0.8)) play(run, player);
-    else direct(run);
+    if (!player || !chance.is(0.8)) direct(run);
+    else if (!run.gone.has(player.page)) play(run, player);
   } else if (roll < 88) {
     const player = chance.of(players);
     office.note(`${player.device.name} is reloaded`);

@@ -1,5 +1,5 @@
 // What an accepted act costs the character's own sheet: taken when the DM's window goes ahead, and only once.
-import type { Option } from "../../../combat/options";
+import { type Option, sheetName } from "../../../combat/options";
 import { sheetSpend } from "../../../combat/rules";
 import type { UseCost } from "../../../combat/turn";
 import { char } from "../../app/app";
@@ -22,7 +22,7 @@ export function spendOnSheet(cost: UseCost, opt: Option | null): void {
       c.res ??= {};
       c.res[res] = (Number(c.res[res]) || 0) + n;
     }
-    if (conc) c.concentration = opt.name;
+    if (conc) c.concentration = sheetName(opt);
   });
 }
 

@@ -1,7 +1,7 @@
 // From a tapped row to the request: which slot, which targets, and for Ready what to do later.
 import type { SpellRow } from "../../../catalogue/rows";
 import type { CharacterRecord } from "../../../character/types";
-import type { Option } from "../../../combat/options";
+import { type Option, sheetName } from "../../../combat/options";
 import { areaOf, needsTarget, type OptionRow, optDetail } from "../../../combat/rules";
 import type { UseCost } from "../../../combat/turn";
 import { upcastOption } from "../../../combat/upcast";
@@ -39,7 +39,7 @@ function pickLevel({ opt, cost }: OptionRow, ch: CharacterRecord, then: Chosen):
     return;
   }
   const lowest = (opt.cost && "slot" in opt.cost && opt.cost.level) || 1;
-  const spell = spellOf(opt.name.replace(/ \(readied\)$/, ""), ch);
+  const spell = spellOf(sheetName(opt), ch);
   const { sheet: s } = optionsNow(ch);
   // A feature that takes a slot is no spell: it goes by the lowest slot that serves.
   const asked = spell ?? (opt.perSlot ? ({ name: opt.name, level: lowest } as SpellRow) : null);

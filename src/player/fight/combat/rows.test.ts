@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { mini } from "../../../combat/combat.fixture";
-import type { Option } from "../../../combat/options";
+import { type Option, sheetName } from "../../../combat/options";
 import { newTurn } from "../../../combat/turn";
 import type { Mini } from "../../../core/board/types";
 import { type FightNow, moveRefusal, readiedRow, readyChoices, shownRows } from "./rows";
@@ -36,7 +36,9 @@ test.each([
 ])("the mark %j releases %s", (mark, id) => {
   const row = readiedRow(now({ marks: ["Bless", mark] }));
   expect(row?.opt.id).toBe(id);
-  if (row) expect(row).toMatchObject({ ok: true, cost: { reaction: 1 }, opt: { slot: "reaction", readied: true } });
+  if (!row) return;
+  expect(row).toMatchObject({ ok: true, cost: { reaction: 1 }, opt: { slot: "reaction", readied: true } });
+  expect(options.some(({ name }) => name === sheetName(row.opt))).toBe(true); // concentration goes by it
 });
 
 test("what has no use is left out, and what waits for the DM is refused", () => {

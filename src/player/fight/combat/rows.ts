@@ -1,7 +1,7 @@
 // What the Fight tab offers now: the character's options, judged by what the board shows of its turn.
 import type { CharacterRecord } from "../../../character/types";
 import { moveBlockedReason } from "../../../combat/move";
-import type { Option } from "../../../combat/options";
+import { type Option, readiedCopy } from "../../../combat/options";
 import {
   creatureFor,
   feetLeft,
@@ -68,7 +68,7 @@ export function readiedRow({ options, turn, creature, mini }: FightNow): OptionR
     ready.find((opt) => opt.name.toLowerCase() === name) ??
     ready.find((opt) => opt.name.toLowerCase().startsWith(name));
   if (!base) return null;
-  const opt: Option = { ...base, slot: "reaction", name: `${base.name} (readied)`, readied: true };
+  const opt = readiedCopy(base);
   const { ok, reason, warn, cost } = canUse(turn, opt, creature);
   const row = { opt, ok, reason: ok ? "" : reason || "it cannot be used now", warn, cost };
   return ok && busySlots().has("reaction") ? refused(row, WAITING) : row;

@@ -1,10 +1,11 @@
 // What Confirm waits for, in the order in which it is told. Pure.
 
-import { ABIL_NAMES, ABILS } from "../../../catalogue/data";
+import { ABIL_NAMES, ABILS, bareSpellName } from "../../../catalogue/data";
 import { kindWord } from "../../../rules/grants";
 import { ownScore } from "../../guide/increases";
+import { heldSpellLabels } from "../../guide/spellchooser/held";
 import { poolOf } from "../../guide/spellchooser/pool";
-import { missingPicks, owedOptions, pointsOn, previewOwed } from "../levelchoices/owed";
+import { expertisePicks, missingPicks, owedOptions, pointsOn, previewOwed } from "../levelchoices/owed";
 import { type LevelPick, type LevelSpells, levelPool } from "../levelspells/due";
 import type { AdvancingClass, LevelTaken } from "./plan";
 
@@ -43,7 +44,7 @@ export function blockersOf(w: LevelTaken, c: AdvancingClass, due: LevelSpells | 
   if (!owed) return found;
   for (const { id, missing, kind, sourceName } of owed.choices)
     if (missing > 0) found.push([`choice:${id}`, `Choose ${missing} ${kindWord(kind, missing)} (${sourceName})`]);
-  const skills = owed.exp ? owed.exp.need - plan.expertise.length : 0;
+  const skills = owed.exp ? owed.exp.need - expertisePicks(owed.exp, plan).length : 0;
   if (skills > 0) found.push(["expertise", `Choose ${plural(skills, "expertise skill")}`]);
   if (owed.featAbility && missingPicks(owed.featAbility, plan))
     found.push(["featAbility", `Choose ${plan.feat}'s ability increase`]);
@@ -93,6 +94,9 @@ function stillOpen(
   const short = need - picked.length;
   const all = short > 0 ? w.spellList() : null;
   if (!all?.length) return short;
-  const open = poolOf(all, { ed: w.ed, ...levelPool(w, c, due, pick) }).filter(({ name }) => !picked.includes(name));
+  const held = heldSpellLabels(w.s, false); // the chooser refuses what a feat or the species gives
+  const open = poolOf(all, { ed: w.ed, ...levelPool(w, c, due, pick) }).filter(
+    ({ name }) => !picked.includes(name) && !held.has(bareSpellName(name)),
+  );
   return Math.min(short, open.length);
 }

@@ -3,6 +3,7 @@ import { describe, expect, test } from "vitest";
 import {
   answer,
   begin,
+  spellsOf as cantripsOf,
   isBuilt,
   ofPrinting,
   one,
@@ -12,16 +13,18 @@ import {
   some,
   spells,
 } from "../../../../tests/simulation/choices";
-import { ABILS, editionOf, featEligible, provenance } from "../../../catalogue/data";
+import { ABILS, bareSpellName, editionOf, featEligible, findEntry, provenance } from "../../../catalogue/data";
 import type { ClassRow, Edition } from "../../../catalogue/rows";
 import { classLevelsLabel } from "../../../character/charmodel";
 import { materialize, SPELL_LISTS } from "../../../character/spellstore";
 import type { CharacterRecord } from "../../../character/types";
 import { heldElsewhere } from "../../../rules/choices";
+import { optionChoiceId } from "../../../rules/classoptions/fixed";
 import { buildSheet } from "../../../rules/sheet";
 import { multiclassSlots } from "../../../rules/spellcasting";
 import type { Sheet } from "../../../rules/types";
 import { ownScore, pickOf } from "../../guide/increases";
+import { heldSpellLabels } from "../../guide/spellchooser/held";
 import { poolOf } from "../../guide/spellchooser/pool";
 import { owedOptions, pickedSpecs, previewOwed } from "../levelchoices/owed";
 import { takeLevelBack, writeLevel } from "../levelcommit/write";
@@ -70,7 +73,7 @@ function settle(w: LevelTaken, c: AdvancingClass, due: LevelSpells | null, need:
     },
     feat() {
       const feat = one(random, featsFor(w));
-      takeFeat(plan, feat.name, provenance(feat));
+      takeFeat(plan, feat, provenance(feat));
     },
     cantrip: () => learn(w, c, due!, "cantrip", plan.newCantrips, random),
     book: () => learn(w, c, due!, "book", plan.newBook, random),
@@ -192,6 +195,9 @@ const standing = (ch: CharacterRecord) =>
     levels: Object.keys(ch.levelLog ?? {}),
   });
 
+/** What the sheet then says. */
+const onSheet = (s: Sheet) => [s.hpMax, !!s.tomeGrant, ...s.features.map(({ name }) => name)];
+
 /** What the window cannot ask: the guided build opens on it once the level is confirmed. */
 const FOR_THE_BUILD = [
   /^(Skilled: |Magic Initiate: no |Circle.* Spells offers |Pact of the Tome: )/,
@@ -218,9 +224,10 @@ function climb(path: readonly ClassRow[], seed: number): void {
   };
   build();
 
-  const steps: { before: ReturnType<typeof standing>; built: string[][]; who: string }[] = [];
+  const steps: { before: ReturnType<typeof standing>; sheet: unknown[]; built: string[][]; who: string }[] = [];
   for (const def of path.slice(1)) {
     const before = standing(ch);
+    const sheet = onSheet(buildSheet(ch, refs));
     const gains = levelUp(ch, def, random);
     const who = `${classLevelsLabel(ch.classes)} (${edition}, seed ${seed})`;
     const asked = buildSheet(ch, refs).issues.map(({ msg }) => msg);
@@ -239,10 +246,10 @@ function climb(path: readonly ClassRow[], seed: number): void {
       `features of ${who}`,
     ).toEqual([]);
     const built = SPELL_LISTS.map((list, i) => ch.spells[list].filter((name) => !confirmed.spells[i]?.includes(name)));
-    steps.push({ before, built, who });
+    steps.push({ before, sheet, built, who });
   }
 
-  for (const { before, built, who } of steps.reverse()) {
+  for (const { before, sheet, built, who } of steps.reverse()) {
     // What the guided build has added since is no level's.
     for (const [i, list] of SPELL_LISTS.entries())
       ch.spells[list] = ch.spells[list].filter((name) => !built[i]?.includes(name));
@@ -250,6 +257,7 @@ function climb(path: readonly ClassRow[], seed: number): void {
     const s = buildSheet(ch, refs);
     materialize(ch.spells, s.spellClassKeys, s.spellPrimaryKey);
     expect(standing(ch), `back from ${who}`).toEqual(before);
+    expect(onSheet(s), `sheet back from ${who}`).toEqual(sheet);
   }
 }
 
@@ -258,6 +266,62 @@ describe.skipIf(!isBuilt)(
   () => {
     test.each(refs.classes.map((def) => [def.name, editionOf(def), def] as const))("%s (%s)", (_, _edition, def) => {
       climb(Array(20).fill(def), 1);
+    });
+
+    test("Confirm waits for no cantrip that the character has from elsewhere", () => {
+      const random = seeded(1);
+      const cleric = findEntry(refs.classes, "Cleric", "one")!;
+      const ch = begin(ordinary("one", [{ def: cleric, level: 9 }])); // an Acolyte, whose feat gives two of them
+      ch.choices[optionChoiceId("Cleric", "Divine Order")] = ["Thaumaturge"];
+      for (let round = 0; round < 5; round++) answer(ch, buildSheet(ch, refs), random);
+      const held = heldSpellLabels(buildSheet(ch, refs), false);
+      ch.spells.cantrips = cantripsOf("Cleric", 0).filter((name) => !held.has(bareSpellName(name)));
+
+      const s = buildSheet(ch, refs);
+      const plan = planFor({ refs, s, ed: "one" }, "Cleric", null);
+      const w: LevelTaken = { refs, s, ed: "one", plan, total: 10, spellList: () => spells };
+      const c = advancingClass(w);
+      const due = countSpells(w, c);
+      expect([held.size, s.castingClasses[0]?.picked.cantrips, due?.cantrips]).toEqual([3, 5, 1]);
+      expect(blockersOf(w, c, due).map(([need]) => need)).toEqual(["spell"]);
+    });
+
+    test("spells that a later pick gives or takes away are owed again", () => {
+      const at = (name: string, level: number): LevelTaken => {
+        const s = buildSheet(begin(ordinary("one", [{ def: findEntry(refs.classes, name, "one")!, level }])), refs);
+        const plan = planFor({ refs, s, ed: "one" }, name, null);
+        return { refs, s, ed: "one", plan, total: level + 1, spellList: () => spells };
+      };
+      const left = (w: LevelTaken) => {
+        countSpells(w, advancingClass(w));
+        return w.plan.newSpells;
+      };
+      const cleric = at("Cleric", 2);
+      cleric.plan.newSpells.push("Aid");
+      expect(left(cleric)).toEqual(["Aid"]);
+      cleric.plan.newSub = "Life Domain";
+      expect(left(cleric)).toEqual([]);
+
+      const wizard = at("Wizard", 2);
+      wizard.plan.newBook.push("Web", "Knock");
+      wizard.plan.newSpells.push("Web");
+      expect(left(wizard)).toEqual(["Web"]);
+      wizard.plan.newBook.shift();
+      expect(left(wizard)).toEqual([]);
+    });
+
+    test("the increase, taken as a feat at a boon's level, is an increase", () => {
+      const s = buildSheet(
+        begin(ordinary("one", [{ def: findEntry(refs.classes, "Fighter", "one")!, level: 18 }])),
+        refs,
+      );
+      const plan = planFor({ refs, s, ed: "one" }, "Fighter", null);
+      const w: LevelTaken = { refs, s, ed: "one", plan, total: 19, spellList: () => spells };
+      const first = () => blockersOf(w, advancingClass(w), null)[0]?.[1];
+      expect(first()).toBe("Choose a feat, or switch back to the ability increase");
+      const row = findEntry(refs.feats, "Ability Score Improvement", "one")!;
+      takeFeat(plan, row, provenance(row));
+      expect(first()).toBe("Pick the ability scores to raise");
     });
 
     test("in mixes of two and three classes", () => {

@@ -1,7 +1,15 @@
 // A level that is being taken: what was picked for it, and the class that advances. Pure.
 
 import { findEntry } from "../../../catalogue/data";
-import type { AbilityKey, ClassRow, Edition, ProvenanceStamp, SpellRow, SubclassRow } from "../../../catalogue/rows";
+import type {
+  AbilityKey,
+  ClassRow,
+  Edition,
+  FeatRow,
+  ProvenanceStamp,
+  SpellRow,
+  SubclassRow,
+} from "../../../catalogue/rows";
 import type { AbilityPick, GrantPicks } from "../../../character/types";
 import { findSubclass } from "../../../rules/classes";
 import { nameKey } from "../../../rules/grants";
@@ -133,8 +141,16 @@ export function planFor(
   return { ...plan, hp: avg, mode: isBoon ? "feat" : "asi" };
 }
 
-/** Takes a feat in place of the increase. What was picked for another feat goes. */
-export function takeFeat(plan: LevelPlan, feat: string, source: ProvenanceStamp): void {
+/**
+ * Takes a feat in place of the increase. What was picked for another feat goes. The 2024 rules print the increase itself among
+ * the feats: whoever takes that one raises abilities.
+ */
+export function takeFeat(plan: LevelPlan, row: Pick<FeatRow, "name" | "ability">, source: ProvenanceStamp): void {
+  if (row.ability?.includes("HID")) {
+    setMode(plan, "asi");
+    return;
+  }
+  const feat = row.name;
   if (feat !== plan.feat) {
     plan.featAbility = [];
     plan.featSpells = {};

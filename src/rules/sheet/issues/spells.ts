@@ -1,7 +1,8 @@
 // Feats and spells that the build still owes.
 import type { SpellBucket } from "../../../character/types";
+import { nameKey, skillName } from "../../grants";
 import { own, subraceRequired } from "../../tables";
-import type { CastingClass, FeatChoice } from "../../types";
+import type { CastingClass, FeatChoice, FeatSkillsChoice, Sheet } from "../../types";
 import { raceGrantFeat, unaccountedFeats } from "../racefeat";
 import type { Add, Check } from "./check";
 
@@ -9,8 +10,14 @@ import type { Add, Check } from "./check";
 export const speciesFeat: Check = (ch, s, add) => {
   if (!s.raceFeatDue) return;
   const species = s.subrace?.name ?? s.race?.name ?? "species";
-  if (!raceGrantFeat(ch))
-    add("feats", `Your ${species} grants a feat and none is chosen.`, "Choose it on the Feats step.");
+  const feat = raceGrantFeat(ch);
+  if (!feat) add("feats", `Your ${species} grants a feat and none is chosen.`, "Choose it on the Feats step.");
+  else if (s.bg?.feats?.some((given) => nameKey(given.split(";", 1)[0]) === nameKey(feat)))
+    add(
+      "feats",
+      `${feat} is already yours from ${s.bg.name}, so the feat that your ${species} grants is wasted.`,
+      "Change it on the Feats step.",
+    );
   for (const feat of s.level === 1 ? unaccountedFeats(ch) : [])
     add(
       "feats",
@@ -45,11 +52,26 @@ function owedByFeat(choice: FeatChoice): readonly [msg: string, fix: string] | n
   ];
 }
 
+/** Picks of the feat Skilled that another source gives outright by now. */
+function wastedOnFeat(s: Sheet, { have }: FeatSkillsChoice): { name: string; from: string }[] {
+  return have.flatMap((pick) => {
+    const skill = own(s.skillGrantFrom, nameKey(pick));
+    const from = skill ? skill.kind !== "feat" && skill.label : own(s.profFromLabel, `tool:${nameKey(pick)}`);
+    return from ? [{ name: skill ? skillName(pick) : pick, from }] : [];
+  });
+}
+
 /** Skills and spells that feats, the species and the Warlock's book leave to choose. */
 export const featSpells: Check = (_, s, add) => {
   for (const choice of s.featChoices ?? []) {
     const owed = owedByFeat(choice);
     if (owed) add("feats", ...owed);
+    for (const { name, from } of choice.kind === "skills" ? wastedOnFeat(s, choice) : [])
+      add(
+        "feats",
+        `${choice.feat}: ${name} is already known from ${from}, so this pick is wasted.`,
+        `Untap ${name} and choose another on the Feats step.`,
+      );
   }
   const { raceGrant, tomeGrant } = s;
   const noSubrace = !s.subrace && subraceRequired(s.race); // asked for already
@@ -112,8 +134,10 @@ function judge(one: Allowance, add: Add): void {
   );
 }
 
-const missingFrom = (book: readonly string[], prepared: readonly string[]): string[] =>
-  prepared.filter((name) => !book.includes(name));
+function missingFrom(book: readonly string[], prepared: readonly string[]): string[] {
+  const held = new Set(book);
+  return prepared.filter((name) => !held.has(name));
+}
 
 /** The spells of every class that casts, each judged by its own limits. */
 export const spells: Check = (ch, s, add) => {
