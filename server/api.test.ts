@@ -264,6 +264,21 @@ test("tells a window that was away what it missed, and nobody what is for anothe
   expect((await mira.ask("/api/poll?cid=cnew")).said.events).toEqual([]);
 });
 
+test("remembers inspiration for a phone that sleeps through an evening of rolls", async () => {
+  await dm.post({ t: "insp:give", charId: "mira" });
+  const msgs = Array.from({ length: 500 }, () => ({ msg: { t: "roll:report", total: 1, rolls: [1] } }));
+  for (let n = 0; n < 2; n++) await tobin.ask("/api/bus", { src: "ctobin", msgs });
+  const heard: string[] = [];
+  for (let read = 1, more = true; more; ) {
+    const { events, more: isMore } = (await mira.ask(`/api/poll?cid=cback&read=${read}`)).said as unknown as PollAnswer;
+    heard.push(...types(events.map(({ msg }) => msg)));
+    read = events.at(-1)?.n ?? read;
+    more = isMore;
+  }
+  expect(heard).toContain("insp:give");
+  expect(heard.length).toBeLessThan(400);
+});
+
 test("reaches a window that has read further than a clock that was set back", async () => {
   const read = Date.now() + 3_600_000;
   const hear = async () => (await mira.ask(`/api/poll?cid=cmira&read=${read}`)).said.events;
@@ -295,11 +310,12 @@ test("takes nothing that a page of another site sends with the browser's pass", 
 test("has the whole board after a restart, and gives it to who asks", async () => {
   await dm.post({ t: "state:full", s: board({ doom: 3 }), view: { w: 800, h: 600 } });
   await dm.post({ t: "mini:add", mini: mini("ogre") });
+  await dm.post({ t: "view", w: 1920, h: 1080 });
   await table.close();
   await start();
   await mira.post({ t: "state:req" });
   expect(await mira.hear()).toMatchObject([
-    { t: "state:full", s: { doom: 3, minis: [{ id: "ogre" }] }, view: { w: 800 } },
+    { t: "state:full", s: { doom: 3, minis: [{ id: "ogre" }] }, view: { w: 1920 } },
   ]);
 });
 
@@ -492,6 +508,7 @@ test("starts with damaged files, and keeps them aside", async () => {
   await writeFile(join(folder, "board.jsonl"), lines.with(1, "{").join("\n"));
   const names = ["players.json", "assets.json", "keys.json", "session.json"];
   for (const name of names) await writeFile(join(folder, name), '{"a":');
+  await writeFile(join(folder, "characters", "moves.json"), "");
   await start();
   expect([table.board.doom, table.board.minis.length]).toEqual([3, 1]);
   expect((await dm.ask("/assets/manifest.json")).said).toMatchObject({ assets: [{ path: "assets/maps/cave.png" }] });

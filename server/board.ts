@@ -3,6 +3,7 @@
 import { type FileHandle, open } from "node:fs/promises";
 import { join } from "node:path";
 import { defaultState } from "../src/core/board/empty";
+import { isNumber } from "../src/core/board/read";
 import { applyMessage } from "../src/core/board/reduce";
 import type { BoardState, DirtyTag } from "../src/core/board/types";
 import { isMessage } from "../src/core/bus/messages";
@@ -37,6 +38,7 @@ export async function openBoard(folder: string): Promise<KeptBoard> {
       known = true;
       view = msg.view ?? view;
     }
+    if (msg.t === "view" && isNumber(msg.w) && isNumber(msg.h)) view = { w: msg.w, h: msg.h };
     return applyMessage(board, msg);
   };
 
@@ -59,27 +61,32 @@ export async function openBoard(folder: string): Promise<KeptBoard> {
   const whole = (): MessageOf<"state:full"> => ({ t: "state:full", s: board, ...(view && { view }) });
 
   let file: FileHandle | null = null; // takes further changes
+  let isBehind = false; // a write failed, so the file is no ground for further changes
   let batch: { lines: string[]; written: Promise<void> } | null = null; // waits for the disk
 
-  /** What a failed write leaves behind is no ground for further changes: the next one writes the file anew. */
   const keep = async (write: () => Promise<void>) => {
     try {
       await inLine(write);
     } catch (failure) {
-      lines = LINES_MAX;
+      isBehind = true;
       throw failure;
     }
   };
 
+  const replace = async (text: string) => {
+    await file?.close();
+    file = null;
+    await writeWhole(path, text);
+    isBehind = false;
+  };
+
+  const boardText = () => `${JSON.stringify(whole())}\n`;
+
   const rewrite = () => {
     lines = 1;
     batch = null; // what comes now belongs behind this
-    const text = `${JSON.stringify(whole())}\n`;
-    return keep(async () => {
-      await file?.close();
-      file = null;
-      await writeWhole(path, text);
-    });
+    const text = boardText();
+    return keep(() => replace(text));
   };
 
   /** Changes that come while the disk is busy go to it together. */
@@ -88,6 +95,7 @@ export async function openBoard(folder: string): Promise<KeptBoard> {
       const own = { lines: [] as string[], written: Promise.resolve() };
       own.written = keep(async () => {
         if (batch === own) batch = null;
+        if (isBehind) return replace(boardText()); // a change that is in there already does no harm behind it
         file ??= await open(path, "as", PRIVATE_FILE); // what is written is on the disk
         await file.appendFile(own.lines.join(""));
       });
@@ -105,7 +113,7 @@ export async function openBoard(folder: string): Promise<KeptBoard> {
     view: () => view,
     apply: (msg) => {
       const tag = take(msg);
-      if (!known || tag === null) return { tag, kept: Promise.resolve() };
+      if (!known || (tag === null && msg.t !== "view")) return { tag, kept: Promise.resolve() };
       if (msg.t === "state:full" || lines >= LINES_MAX) return { tag, kept: rewrite() };
       lines++;
       return { tag, kept: append(`${JSON.stringify(msg)}\n`) };

@@ -14,6 +14,9 @@ const ID_MAX = 200;
 const HELD_MAX = 40;
 const TABLE_MAX = 400;
 
+/** Letters of a record after a gift: well below what a phone may save, or its player could not save any more. */
+const GIFTED_MAX = 3_000_000;
+
 /** Letters of the records that stay in memory, and of a portrait in a list. */
 const RECORDS_MAX = 32_000_000;
 const PORTRAIT_MAX = 230_000;
@@ -77,6 +80,7 @@ const NOT_HERE = refuse(404, "missing", "no such character on this table");
 const ANOTHERS = refuse(403, "forbidden", "this sheet belongs to another player");
 const UNCLAIMED = refuse(409, "unclaimed", "this sheet has not been claimed yet, claim it to open it");
 const NO_ROOM = refuse(409, "full", "the table has no room for another character: ask your DM to remove some");
+const TOO_LARGE = refuse(409, "full", "there is no room for it on that sheet");
 /** The phones know this sentence and stop trying. */
 const DAMAGED = refuse(503, "registry", "character registry corrupted");
 
@@ -190,6 +194,9 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
 
   const heldBy = (device: string) => [...sheets].filter(([, sheet]) => sheet.device === device).map(([id]) => id);
 
+  /** Whether a change from outside would leave a player without room for their own. */
+  const isTooLarge = (body: string, before: string) => body.length > GIFTED_MAX && body.length > before.length + 100;
+
   /** The changed record of a character, ready to be written. */
   const changed = (id: string, data: Fields, { rev, device }: Sheet) => {
     const next = { ...data, _rev: rev + 1 };
@@ -263,10 +270,12 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
       write(async () => {
         const sheet = sheets.get(id);
         if (!sheet) return NOT_HERE;
-        const data = JSON.parse(await bodyOf(id));
+        const before = await bodyOf(id);
+        const data = JSON.parse(before);
         const refused = edit(data);
         if (refused) return refused;
         const next = changed(id, data, sheet);
+        if (isTooLarge(next.body, before)) return TOO_LARGE;
         await put(id, next.sheet, next.body);
         return { ok: true, rev: next.sheet.rev };
       }),
@@ -275,10 +284,12 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
       write(async () => {
         const [a, b] = [sheets.get(one), sheets.get(other)];
         if (!a || !b || one === other) return NOT_HERE;
-        const [from, to]: Fields[] = [JSON.parse(await bodyOf(one)), JSON.parse(await bodyOf(other))];
-        const refused = edit(from as Fields, to as Fields);
+        const before = [await bodyOf(one), await bodyOf(other)] as const;
+        const [from, to]: [Fields, Fields] = [JSON.parse(before[0]), JSON.parse(before[1])];
+        const refused = edit(from, to);
         if (refused) return refused;
-        const next = [changed(one, from as Fields, a), changed(other, to as Fields, b)];
+        const next = [changed(one, from, a), changed(other, to, b)] as const;
+        if (next.some(({ body }, i) => isTooLarge(body, before[i] as string))) return TOO_LARGE;
         await writeTogether(
           folder,
           next.map(({ id, sheet, body }) => [basename(fileOf(folder, id)), fileText(id, sheet, body)] as const),

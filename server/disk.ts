@@ -51,11 +51,16 @@ export async function writeWhole(path: string, text: string | Buffer): Promise<v
 /** Where a folder keeps what `writeTogether` has begun: the names of the new files, and of those that they replace. */
 const MOVES = "moves.json";
 
+const readMoves = (value: unknown) =>
+  Array.isArray(value) && value.every((move) => Array.isArray(move) && move.every((name) => typeof name === "string"))
+    ? (value as [string, string][])
+    : null;
+
 async function finishMoves(folder: string): Promise<void> {
   const path = join(folder, MOVES);
-  const moves = await readWhole(path);
+  const moves = await readOrSetAside(path, readMoves, "a gift that was on its way may be missing or there twice");
   if (moves === null) return;
-  for (const [from, to] of JSON.parse(moves) as [string, string][])
+  for (const [from, to] of moves)
     await rename(join(folder, from), join(folder, to)).catch((failure) => {
       if (failure.code !== "ENOENT") throw failure; // moved already, before the program ended
     });

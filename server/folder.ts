@@ -4,6 +4,7 @@
 // stays when its table closes, so that no number is ever given twice.
 import { mkdir, open, readdir, readFile, readlink, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
+import { record } from "../src/core/board/read";
 import { PRIVATE_FILE, PRIVATE_FOLDER, readWhole } from "./disk";
 
 /** How often a table gives a sign of life, and how long another one waits for it. */
@@ -60,7 +61,7 @@ async function checkIsFree(path: string, own: Program): Promise<void> {
   if (left === null || left === CLOSED) return;
   let by: Partial<Program> = {};
   try {
-    by = JSON.parse(left);
+    by = record(JSON.parse(left));
   } catch {
     // ended, or still busy, while it wrote the mark
   }

@@ -170,7 +170,7 @@ const ofCharacter =
 
 /** The types that a player's key may send, each with its check. */
 const CHECKS = new Map<MessageType, (msg: Fields, sender: Sender) => Checked>([
-  ["state:req", () => ({ t: "state:req" })],
+  ["state:req", (msg) => ({ t: "state:req", ...(msg.from === "table" && { from: "table" }) })],
   [
     "hello",
     (msg) => only({ t: "hello", role: msg.role === "table" ? "table" : "player", beat: msg.beat ? true : undefined }),

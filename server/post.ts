@@ -310,7 +310,7 @@ export function openPost(
       if (CHANGES.has(msg.t)) return taken(takeChange(from, msg, read));
       if (msg.t === "state:req" && kept.isKnown()) relay().catchUp(from);
       else pass(from, msg);
-      return taken(handouts.hear(msg));
+      return taken(msg.t === "view" ? apply(msg).kept : handouts.hear(msg));
     },
 
     tell: (msg, to = () => true) => relay().tell(SERVER, msg, to),

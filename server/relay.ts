@@ -13,8 +13,8 @@ const POLL_MS = 20_000;
 /** A window without a stream or a poll for this long has gone. One that comes back gets the board and the news. */
 const FORGET_MS = 60_000;
 
-/** News that are remembered for the windows that were away: phones sleep in pockets. */
-const NEWS_MAX = 500;
+/** News of one type that are remembered for the windows that were away: phones sleep in pockets while others roll. */
+const NEWS_MAX = 300;
 
 /** Parcels of one answer to a poll, and those that wait for a window at most. */
 const BATCH = 200;
@@ -90,6 +90,7 @@ function once<Value>(make: () => Value): () => Value {
 
 /** A message that no window may miss that it is for. */
 interface News {
+  type: MessageType;
   parcel: Parcel;
   about: string; // its type and its subject; "" when it does not replace an older one
   isFor: (to: Listener) => boolean;
@@ -205,8 +206,10 @@ export function openRelay(wholeBoard: (to: Listener) => BusMessage[], now: () =>
     if (!KEPT.has(msg.t)) return;
     const subject = subjectOf(msg);
     const about = subject && `${msg.t} ${subject}`;
-    news = news.filter((old) => !about || old.about !== about).slice(1 - NEWS_MAX);
-    news.push({ parcel: wrap(n, src, msg), about, isFor });
+    news = news.filter((old) => !about || old.about !== about);
+    const alike = news.filter(({ type }) => type === msg.t);
+    if (alike.length >= NEWS_MAX) news.splice(news.indexOf(alike[0] as News), 1);
+    news.push({ type: msg.t, parcel: wrap(n, src, msg), about, isFor });
   };
 
   /** The news that a window has not read. */

@@ -47,7 +47,7 @@ function isHiddenRow({ miniId }: CombatRow, minis: readonly Mini[]): boolean {
 
 /**
  * The fight without its hidden creatures. While one of them acts, the turn before stays on show and `gap` says that it is
- * over.
+ * over: the same turn that `publicTurnStrip` finds on the whole board.
  */
 function visibleCombat({ combat, combatRev, minis }: BoardState, owns: Owns): BoardCombat | null {
   if (!combat) return null;
@@ -57,9 +57,16 @@ function visibleCombat({ combat, combatRev, minis }: BoardState, owns: Owns): Bo
   const shown = combat.order.map((row) => !isHiddenRow(row, minis));
   if (!shown.includes(true)) return null;
   let at = combat.turnIdx;
-  while (!shown[at]) {
-    at = (at || shown.length) - 1;
-    if (at === shown.length - 1) seen.round = Math.max(1, seen.round - 1);
+  if (!shown[at]) {
+    const acts = combat.order.map((row, i) => shown[i] && !row.skip && !findById(minis, row.miniId)?.defeated);
+    const isAnyone = acts.includes(true);
+    while (!(isAnyone ? acts : shown)[at]) {
+      at = (at || shown.length) - 1;
+      if (at === shown.length - 1) seen.round--;
+    }
+    seen.gap = true;
+    if (!isAnyone || seen.round < 1) seen.early = true;
+    seen.round = Math.max(1, seen.round);
   }
   seen.turnIdx = shown.slice(0, at).filter(Boolean).length;
   seen.order = combat.order
@@ -68,8 +75,7 @@ function visibleCombat({ combat, combatRev, minis }: BoardState, owns: Owns): Bo
       const mini = row.miniId ? findById(minis, row.miniId) : undefined;
       return mini ? { ...row, name: publicName(mini) } : row;
     });
-  if (at !== combat.turnIdx) seen.gap = true;
-  else if (turn?.miniId?.startsWith(PC) && owns(turn.miniId.slice(PC.length))) seen.turn = turn;
+  if (!seen.gap && turn?.miniId?.startsWith(PC) && owns(turn.miniId.slice(PC.length))) seen.turn = turn;
   const spent = Object.entries(pcUse ?? {}).filter(([charId]) => owns(charId));
   if (spent.length > 0) seen.pcUse = Object.fromEntries(spent);
   return seen;
@@ -131,7 +137,7 @@ const changesNames = (msg: MessageOf<"mini:update">) => "name" in msg || "nameSh
 
 /** Whether the players' order of a fight looks different after this change, although the fight itself did not change. */
 export function changesOrder(msg: BusMessage, wasSeen: boolean): boolean {
-  if (msg.t === "mini:update") return "hidden" in msg || changesNames(msg);
+  if (msg.t === "mini:update") return "hidden" in msg || "defeated" in msg || changesNames(msg);
   return msg.t === "mini:del" && !wasSeen;
 }
 

@@ -101,6 +101,15 @@ test("a player hands something to another, once, whole or not at all", async () 
   expect([(await sheet("mira")).coins.gp, (await sheet("tobin")).coins.gp]).toEqual([6, 4]);
 });
 
+test("no gift fills a sheet so far that its player could not save it", async () => {
+  const inventory = [{ ...things(1)[0]!, name: "Tome", qty: 1, item: { text: "x".repeat(3_500_000) } }];
+  await mira.ask("/api/characters", { id: "mira", data: hero("Mira", { inventory }) });
+  const tome = { id: "t1", from: "mira", to: "tobin", item: { name: "Tome", custom: false }, qty: 1 };
+  await tobin.ask("/api/characters", { id: "tobin", data: hero("Tobin") });
+  expect((await mira.ask("/api/transfer", tome)).status).toBe(409);
+  expect([await pack("mira"), await pack("tobin")]).toEqual([["Tome 1"], []]);
+});
+
 test("the DM gives and takes back, once for each gift, and never more than there is room for", async () => {
   const sword = { gid: "g1", to: "mira", item: { name: "Longsword" }, coins: { gp: -8 } };
   expect((await mira.ask("/api/grant", sword)).status).toBe(403);

@@ -126,7 +126,7 @@ export async function openUploads(tableFolder: string): Promise<Uploads> {
   });
   const read = (value: unknown) => {
     const list = record(value).assets;
-    return Array.isArray(list) ? (list as Asset[]) : null;
+    return Array.isArray(list) && list.every((one) => typeof record(one).path === "string") ? (list as Asset[]) : null;
   };
   const isNew = (await readWhole(manifest)) === null;
   const kept = await readOrSetAside(manifest, read, "its files are listed anew, under the kinds that they look like");

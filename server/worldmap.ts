@@ -70,7 +70,11 @@ export async function openWorldMap(tableFolder: string, now: () => number = Date
 
   /** Keeps the document that is there: now and then, and always before it gives way to another map. */
   const backUp = async (next: WorldMapState) => {
-    if (!state) return setAside(path, "the DM's window has put another map in its place");
+    if (!state) {
+      // It has gone already when the disk did not take the map that was to follow.
+      if ((await readWhole(path)) !== null) await setAside(path, "the DM's window has put another map in its place");
+      return;
+    }
     const isDue = now() - backedUp > BACKUP_MS || next.image !== state.image;
     if (!state.image || !isDue) return;
     const { reveals, pins } = state;

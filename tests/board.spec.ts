@@ -81,7 +81,10 @@ test("a summoned owl goes where the finger taps, and is owed again when the tabl
   table,
   request,
 }) => {
-  const { page, heard, fingers, at, bar, id } = await sitDown(open, table, await sitAsDm(request, table));
+  const { page, heard, fingers, at, bar, id } = await sitDown(open, table, await sitAsDm(request, table), () => ({
+    fog: { on: true, ops: [{ m: "r", x: 17, y: 9, w: 6, h: 6 }] },
+  }));
+  expect((await at(20, 12)).x).toBeCloseTo(195, 0); // it opens on what the player sees
   const summon = async () => {
     await page.evaluate(() => kit.openSummon("Find Familiar", "classic"));
     await page.getByPlaceholder("search").fill("OW");
@@ -141,8 +144,19 @@ test("a token follows the finger, the table hears of few squares and of the last
   await expect.poll(() => whereIs("wolf")).toEqual({ gx: 25.5, gy: 12.5 });
   expect(await whereIs("bear")).toEqual({ gx: 22, gy: 16 });
 
-  // A fight begins under the finger: the token is where the table has it.
+  // The DM moves it under the finger, which has the last word.
   table.intercept(null);
+  const atTable = (id: string) => table.board.minis.find((mini) => mini.id === id);
+  const bear = await at(22, 16);
+  await fingers.touch(bear);
+  await fingers.touch(await at(20, 16));
+  await expect.poll(() => atTable("bear")?.gx).toBe(20);
+  await dm.say({ t: "mini:move", id: "bear", gx: 24, gy: 18 });
+  await expect.poll(() => whereIs("bear")).toEqual({ gx: 24, gy: 18 });
+  await fingers.touch();
+  await expect.poll(() => atTable("bear")).toMatchObject({ gx: 20, gy: 16 });
+
+  // A fight begins under the finger: the token is where the table has it.
   const from = await at(25.5, 12.5);
   await fingers.touch(from);
   await fingers.touch({ x: from.x - 40, y: from.y });
@@ -151,8 +165,7 @@ test("a token follows the finger, the table hears of few squares and of the last
   const sent = heard("mini:move").length;
   await fingers.touch({ x: from.x - 90, y: from.y });
   await fingers.touch();
-  const atTable = () => table.board.minis.find((mini) => mini.id === "wolf");
-  await expect.poll(async () => ({ ...atTable(), ...(await whereIs("wolf")) })).toEqual(atTable());
+  await expect.poll(async () => ({ ...atTable("wolf"), ...(await whereIs("wolf")) })).toEqual(atTable("wolf"));
   const wolf = await whereIs("wolf");
   await drag(fingers, await at(wolf!.gx, wolf!.gy), await at(wolf!.gx + 3, wolf!.gy), 6);
   await expect(toast(page)).toHaveText("Use Move on your turn - in a fight a token moves by Move");
@@ -168,7 +181,7 @@ test("two fingers hold the map between them, and are never a tap", async ({ open
     minis: [token("ogre", 20.5, 12.5), token("lurker", 60.5, 52.5)],
     fog: { on: true, ops: [{ m: "r", x: 0, y: 0, w: 40, h: 40 }] },
   }));
-  expect((await at(20.5, 12.5)).x).toBeCloseTo(195, 0); // it opens on what the player sees
+  expect((await at(20.5, 12.5)).x).toBeCloseTo(195, 0); // nobody in the fog draws the eye
   const geo = () => page.evaluate(() => __jwp.table.geo());
   const under = async ({ x, y }: Point) => {
     const { ox, oy, cell } = await geo();
@@ -253,6 +266,15 @@ test("a target is taken with one tap, whose click presses nothing on the Fight t
   const { page, fingers, at, bar } = await sitDown(open, table, dm, (id) => ({
     minis: [token(`pc:${id}`, 20.5, 12.5, { owner: id }), token("ogre", 22, 14, { cells: 2 }), token("bat", 20.5, 4.5)],
   }));
+  // An area begins around its user, wherever the player looked last.
+  await drag(fingers, await at(18, 10), await at(22, 16), 5, 20);
+  await page.evaluate((opt) => void kit.startAim(opt, () => {}), {
+    ...bolt,
+    area: { shape: "radius", ft: 10 },
+  } as const);
+  await expect(bar).toContainText("Drag to move.");
+  expect(await page.evaluate(() => __jwp.table.template())).toMatchObject({ gx: 20.5, gy: 12.5 });
+
   await page.evaluate((opt) => void kit.startAim(opt, (...got) => void kit.sent.push(got)), bolt);
   await expect(bar).toContainText("Tap a target on the board.");
   await fingers.tap(await at(20.5, 4.5));
@@ -307,6 +329,13 @@ test("an area is steered and placed, and leaves with the concentration, also aft
   await page.waitForFunction(() => kit.board.fx.length === 1);
   await page.evaluate(() => kit.concentrate(undefined));
   await expect.poll(() => heard("fx:del")).toHaveLength(1);
+
+  // What starts at the caster brings the caster into view.
+  await dm.say({ t: "mini:add", mini: token(`pc:${id}`, 60.5, 12.5) });
+  await page.waitForFunction(() => kit.board.minis.length === 2);
+  await page.evaluate((spec) => kit.armTemplate({ ...spec, self: true }), web);
+  await expect(bar).toContainText("Drag to aim.");
+  await expect.poll(async () => Math.round((await at(60.5, 12.5)).x)).toBe(195);
 });
 
 test("a phone without a table has the Table Kit there, and the way to a table", async ({ open }) => {

@@ -337,6 +337,8 @@ test("a record tells all that it holds, and leads on only where that is meant", 
   await show(page, "monster", "Vampire");
   await expect(reader(page).locator("p", { hasText: /^Running Water\. The vampire/ })).toBeVisible();
   await expect(reader(page).getByRole("link", { name: "Forbiddance" })).toHaveCount(0);
+  await show(page, "monster", "Adult Red Dragon");
+  await expect(reader(page).getByRole("button", { name: "Roll 1d6 for" })).toHaveText("5–6"); // its breath's recharge
   await show(page, "item", "Dagger");
   await expect(reader(page)).toContainText("Finesse, Light, Thrown");
   await expect(reader(page).getByRole("link", { name: "Light" })).toHaveCount(0);

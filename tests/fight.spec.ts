@@ -174,13 +174,20 @@ test("damage that was put off is counted, kept and taken", async ({ open, table,
   await chip.tap();
   await card.getByRole("button", { name: "Take 8 damage" }).tap();
   await expect(page.locator("#toast")).toHaveText("You took 8 damage");
-  const took = () => heard("hit:ack").flatMap((msg) => ("took" in msg && msg.id === "hit:8" ? [msg.took] : []));
-  await expect.poll(took).toEqual([0, 8]);
+  const took = (n: number) =>
+    heard("hit:ack").flatMap((msg) => ("took" in msg && msg.id === `hit:${n}` ? [msg.took] : []));
+  await expect.poll(() => took(8)).toEqual([0, 8]);
   await hit(8); // its answer got lost
-  await expect.poll(took).toEqual([0, 8, 8]);
+  await expect.poll(() => took(8)).toEqual([0, 8, 8]);
   await expect(card).toContainText("5 slashing");
   await page.reload(); // what the chip brought back is still to be taken
   await expect(page.getByRole("button", { name: "Damage to take: 5 - open" })).toBeVisible();
+
+  await hit(300);
+  await card.getByRole("button", { name: "Take 300 damage" }).tap();
+  await expect(page.locator("#toast")).toHaveText("You took 300 damage - massive damage: you are dead");
+  await expect.poll(() => took(5)).toEqual([0, 0]); // the dead take nothing more
+  expect(took(300)).toEqual([300]);
 });
 
 test("a round against the DM's desk: a reaction, a hit, an attack, a move taken back, the end", async ({

@@ -3,7 +3,7 @@ import { PREGENS } from "../src/character/pregens";
 import type { CharacterRecord } from "../src/character/types";
 import { expect, test } from "./page";
 import type { SheetKit } from "./pages/sheet";
-import { earn, joinTable, openCharacter, PLAYER, playAlone, sitAsDm } from "./phones";
+import { APP, earn, joinTable, openCharacter, PLAYER, playAlone, sitAsDm } from "./phones";
 
 declare const kit: SheetKit;
 
@@ -246,6 +246,38 @@ test("an edit made while the table is away outlives a reload, and arrives once",
   await page.reload();
   await expect.poll(async () => (await openCharacter(page))?.coins.gp).toBe(gold + 10);
   table.intercept(null);
+});
+
+test("a phone that the table no longer knows finds the way back, and its last edits with it", async ({
+  open,
+  table,
+  request,
+}) => {
+  await table.characters.save("Mara", hero(2, { id: "Mara" }), "another phone", true);
+  const dm = await sitAsDm(request, table);
+  const page = await joinTable(open, table, "Lou", { at: APP, expects: [/./] });
+  await dm.assign("Mara", "Lou");
+  await expect(page.locator("#hdrHP")).toHaveText("8/8");
+  await page.context().clearCookies();
+  await page.getByRole("button", { name: /^Hit points/ }).tap();
+  await dialog(page).getByRole("button", { name: "−5" }).tap();
+  await expect(toast(page)).toContainText("the table did not save this sheet");
+
+  await page.addInitScript(() => localStorage.setItem("jwp_player_name", "Lou again"));
+  await page.reload();
+  await expect(page.locator("#hdrOffline")).toContainText("rejoin from the Table tab");
+  await dialog(page).getByRole("button", { name: "Close" }).tap();
+  await page.getByRole("tab", { name: "Table" }).tap();
+  await page.getByRole("button", { name: "Join again" }).tap();
+  await page
+    .getByRole("textbox", { name: "Join code or link" })
+    .fill(`${new URL(page.url()).origin}/?key=${table.playerKey}`);
+  await page.getByRole("button", { name: "Join", exact: true }).tap();
+
+  // Another device has the character now, as far as the table knows.
+  await expect(dialog(page)).toContainText("Write your copy to a file so your changes are not lost.");
+  await dm.assign("Mara", "Lou again");
+  await expect(page.locator("#hdrHP")).toHaveText("3/8");
 });
 
 test("what a table did not take is there again from the chooser, once", async ({ open, table, request }) => {

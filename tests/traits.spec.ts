@@ -244,10 +244,18 @@ test("a creature opens by its name or its row, and a broken part costs only itse
     { name: "Bite", hit: 0, dc: { val: 14, abil: "con" }, dmg: [{ type: "acid" }, { dice: "2d6 + 3", type: "acid" }] },
     { name: "Gaze", text: "It stares.", dc: 13, dmg: "much" },
     { name: "Nap", dc: { abil: "WIS" } },
+    { name: "Nip", dmg: [{ dice: "1", type: "piercing" }] }, // nothing to roll
   ];
   await show({ name: "Blob", str: 7, spell_atk: 0, traits: "It wobbles.", traits_list: [], attacks } as never);
   await expect(sheet.locator(".scores .fig")).toHaveText(["−2", "—", "—", "—", "—", "—"]);
-  await expect(sheet.locator(".row").getByText(/./)).toHaveText(["atk +0", "DC 14 CON", "2d6+3", "DC 13"]);
+  await expect(sheet.locator(".row").getByText(/./)).toHaveText([
+    "atk +0",
+    "DC 14 CON",
+    "2d6+3",
+    "DC 13",
+    "1 piercing",
+  ]);
+  await expect(sheet.getByRole("button", { name: /piercing/ })).toHaveCount(0);
   await expect(sheet.locator("dl").last()).toHaveText("SpellcastingDC — · attack +0");
   await sheet.getByRole("button", { name: "2d6+3" }).click();
   await expect(page.locator("#rollCard")).toContainText("Blob Bite acid");

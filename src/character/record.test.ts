@@ -75,8 +75,8 @@ test.each([
   ],
   [
     "lists that are none",
-    { feats: null, inventory: null, weapons: [null, { name: "Club" }] },
-    { feats: [], inventory: [], weapons: [{ name: "Club" }] },
+    { feats: null, inventory: null, weapons: [null, { name: "Club" }, { props: "Finesse, Light" }, { props: 3 }] },
+    { feats: [], inventory: [], weapons: [{ name: "Club" }, { props: ["Finesse", "Light"] }, { props: [] }] },
   ],
   [
     "odd values in what the sheet reads",

@@ -91,7 +91,7 @@ export function migrate(stored: { id: string }): CharacterRecord {
   repairSpells(c.spells as Loose);
   repairHitPoints(c.hp as Loose);
   c.charOptions = (c.charOptions as unknown[]).filter(isCharOption).map(repairCharOption);
-  c.weapons = (c.weapons as unknown[]).filter(isRecord);
+  c.weapons = (c.weapons as unknown[]).filter(isRecord).map(repairWeapon);
   return normalizeStory(repairGear(c as unknown as CharacterRecord));
 }
 
@@ -135,6 +135,14 @@ const sameContainer = (value: unknown, model: unknown): boolean =>
   Array.isArray(model) ? Array.isArray(value) : isRecord(value);
 
 const isText = (value: unknown): value is string => typeof value === "string";
+
+/** An attack row whose properties can be read; other programs may keep them as a text. */
+function repairWeapon(row: Loose): Loose {
+  const { props } = row;
+  if (props !== undefined)
+    row.props = (typeof props === "string" ? props.split(/, */) : Array.isArray(props) ? props : []).filter(isText);
+  return row;
+}
 
 const isCount = (value: unknown): value is number => typeof value === "number" && value >= 0;
 

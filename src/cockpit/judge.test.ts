@@ -243,6 +243,18 @@ test("what a phone may not do is refused in words that tell it nothing new", () 
   );
 });
 
+test.each([
+  ["Ogre", 9],
+  ["Ogre Zombie", 9 + 5],
+])("a smite on %s deals %i, and nobody is asked what the stat block tells", (kind, n) => {
+  const odo = hero("Odo", "Paladin", 5, { spells: spells("Divine Smite") });
+  const t = fight("pc:Odo", [odo], { foe: [kind, 1, 0] });
+  const { hp = 0 } = t.mini("foe");
+  t.dice(5);
+  act(t, "Odo", "s:divine-smite", { targets: ["foe"], upcast: 1, ...damage(9) });
+  expect([t.acts.size, hp - t.mini("foe").hp!]).toEqual([0, n]);
+});
+
 test("a player learns who struck and with what, unless it is hidden", () => {
   const t = fight("ogre", [wizard()], { ogre: ["Ogre", 1, 0] });
   for (const hidden of [false, true]) {

@@ -33,6 +33,7 @@ export function followRecording(bus: Pick<Bus, "on" | "onReconnect">, told: (rec
   };
 
   const ask = async () => {
+    if (globalThis.JW_WEB_PLAYER) return; // a build that asks tables nothing
     const before = notices;
     try {
       const answer = await fetch("/api/recording/status", { cache: "no-store" });

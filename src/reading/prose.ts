@@ -101,11 +101,16 @@ export function nameList(parent: HTMLElement, names: readonly string[], kind: Ki
   }
 }
 
-/** A paragraph that opens with a name in bold. What has more to say, or heads of its own, goes on beneath, drawn in. */
+/**
+ * A paragraph that opens with a name in bold, dice in it live: "Fire Breath (Recharge 5–6)". What has more to say, or heads of
+ * its own, goes on beneath, drawn in.
+ */
 export function entryBlock(host: HTMLElement, name: string, text: string, ctx: RenderContext): void {
   const [first = "", ...more] = text.trim().split("\n");
   const isHeaded = runIn(first) !== null;
-  const block = h("p", null, [el("b", null, `${untag(name)}.`), " "]);
+  const title = el("b");
+  inline(title, `${name}.`, { ...ctx, linker: null });
+  const block = h("p", null, [title, " "]);
   if (!isHeaded) inline(block, first, ctx);
   host.append(block);
   const rest = isHeaded ? text : more.join("\n");

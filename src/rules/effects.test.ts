@@ -40,6 +40,8 @@ test("the pools of a class at its own level", () => {
     [pools(one("Sorcerer"), 5), ["Innate Sorcery 2 long", "Sorcerous Restoration 1 long"]],
     [pools({ name: "Sorcerer" }, 5), []],
     [pools(one("Warlock"), 2), ["Magical Cunning 1 long"]],
+    [pools({ name: "Warlock" }, 12), ["Mystic Arcanum 1 long"]],
+    [pools({ name: "Warlock" }, 20), ["Mystic Arcanum 4 long", "Eldritch Master 1 long"]],
     [pools({ name: "Rogue" }, 20), ["Stroke of Luck 1 short"]],
     [pools({ name: "Druid" }, 2), ["Wild Shape 2 short"]],
     [pools({ name: "Druid" }, 2, 0, "Natural Recovery"), ["Wild Shape 2 short", "Natural Recovery 1 long"]],

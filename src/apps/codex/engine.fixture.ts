@@ -23,4 +23,6 @@ export const WANTED: Readonly<Record<string, string>> = {
   gelatinous: "Gelatinous Cube",
   shield: "Shield",
   plate: "Plate Armor",
+  stealth: "Hide",
+  starving: "Malnutrition",
 };

@@ -35,7 +35,7 @@ export function setRow(button: HTMLButtonElement, row: EntryRow, opts: RowOption
   button.dataset.id = String(row.id);
   const [name, years, meta] = button.children as unknown as [HTMLElement, HTMLElement, HTMLElement];
   name.textContent = row.name;
-  years.textContent = row.src.map(sourceYear).join(" · ");
+  years.textContent = row.src.map(sourceYear).filter(Boolean).join(" · ");
   years.hidden = !years.textContent;
   const word = kindWord(row.kind, 1);
   const isSaid = !opts.kindWord || row.meta.startsWith(word); // "Condition", "Action · 1 action"

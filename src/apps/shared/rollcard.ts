@@ -1,6 +1,7 @@
 // The card over a page that shows its last roll, and the throw of its dice on screen before it.
 import { el, h } from "../../core/elements";
 import type { ThrownRoll } from "../../feel/tray";
+import { sheetsOpen } from "./shell/sheets";
 
 /** What the card says. */
 export interface CardWords {
@@ -56,6 +57,9 @@ export function rollCard(id: string, ms: number): RollCard {
       ...(acts.length ? [h("div", { class: "acts" }, acts)] : []),
     );
     card.className = `jw-roll show${natural === 20 ? " ok" : natural === 1 ? " bad" : ""}`;
+    // What was rolled in a sheet shows over it. What was rolled on the page lies under the next sheet, as the page does.
+    card.classList.toggle("over", sheetsOpen() > 0);
+    card.inert = false;
     if (hadFocus) acts[0]?.focus({ preventScroll: true });
     clearTimeout(timer);
     timer = setTimeout(hide, ms);

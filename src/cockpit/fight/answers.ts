@@ -66,7 +66,7 @@ function controls(w: Cockpit, p: Prompt): HTMLElement[] {
   return [
     button("Type it", type, "small"),
     ...(canRoll ? [button("Roll it here", () => w.say(desk.answerFor(p.id, null)), "small rolls")] : []),
-    ...(canLeaveOut(p) ? [end("Leave out")] : []),
+    ...(canLeaveOut(p) ? [end("Leave out")] : p.act ? [] : [end("Never mind")]),
   ];
 }
 

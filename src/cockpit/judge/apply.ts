@@ -72,8 +72,9 @@ function answerOf(act: Act, state: "resolved" | "applied", scene: Scene): Messag
   const { id, opt } = act;
   const [first] = act.targets;
   const told = results(act, scene);
-  const checked = first?.done && checkOf(act, scene) ? CHECKED[opt.std ?? ""]?.[first.hit ? 0 : 1] : undefined;
-  const note = checked ?? (state === "applied" && !told.length ? "done" : "");
+  const outcome = first?.done ? CHECKED[opt.std ?? ""]?.[first.hit ? 0 : 1] : "your roll decides";
+  const isDone = state === "applied" && !told.length;
+  const note = (checkOf(act, scene) && outcome) || (isDone ? "done" : "");
   const kind = opt.kind === "move" ? "standard" : opt.kind; // "move" tells a phone that its token has moved
   return { t: "act:res", id, charId: act.charId ?? "", state, kind, results: told, ...(note && { note }) };
 }

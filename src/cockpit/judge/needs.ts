@@ -124,12 +124,11 @@ function attackDamage({ act, target, mini, scene }: Case): Missing {
  */
 export function groupsOn(act: Act, target: ActTarget, scene: Scene): { own: ActiveGroup[]; extra: ActiveGroup[] } {
   const { opt, charId } = act;
-  if (opt.autoHit) {
-    const share = dartShares(opt.targets ?? 3, act.targets.length)[act.targets.indexOf(target)] ?? 0;
-    return { own: share ? activeGroups({ ...opt, dmg: scaleDice(opt.dmg, share) }, -1, []) : [], extra: [] };
-  }
+  const darts = opt.autoHit ? dartShares(opt.targets ?? 3, act.targets.length)[act.targets.indexOf(target)] : 1;
+  if (!darts) return { own: [], extra: [] };
   const on = ridersOn(act, target, scene).map((holds, i) => holds === true && !(charId && isSneak(opt, i)));
-  const groups = activeGroups(opt, target.alt ?? -1, on);
+  const thrown = opt.autoHit ? { ...opt, dmg: scaleDice(opt.dmg, darts) } : opt;
+  const groups = activeGroups(thrown, target.alt ?? -1, on);
   const isExtra = ({ key }: ActiveGroup) => charId !== null && key.startsWith("r");
   return { own: groups.filter((group) => !isExtra(group)), extra: groups.filter(isExtra) };
 }

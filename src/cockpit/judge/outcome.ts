@@ -140,6 +140,18 @@ export function effectOn(act: Act, target: ActTarget, scene: Scene): Effect | nu
   return onHit?.saved && failedBy(act, target, scene) !== true ? null : onHit;
 }
 
+const KIND =
+  "aberration|beast|celestial|construct|dragon|elemental|fey|fiend|giant|humanoid|monstrosity|ooze|plant|undead";
+const AGAINST_KIND = new RegExp(`^if the target is an? (${KIND})(?: or an? (${KIND}))?$`, "i");
+
+/** Whether the target is of the kind that a rider's words name. Null without a stat block, and for any other words. */
+function isOfKind({ label }: DamageRider, target: Mini | null, scene: Scene): boolean | null {
+  const [, ...kinds] = AGAINST_KIND.exec(label) ?? [];
+  const row = beastAt(target, scene)?.row;
+  const own = (row?.base_type ?? row?.type ?? "").toLowerCase();
+  return own && kinds.length ? kinds.some((kind) => kind && own.includes(kind.toLowerCase())) : null;
+}
+
 /** Which riders of an attack count. Null for one that the DM has to judge. */
 export function ridersOn(act: Act, target: ActTarget, scene: Scene): (boolean | null)[] {
   const [actor, mini] = [miniOf(scene, act.by), miniOf(scene, target.id)];
@@ -153,6 +165,7 @@ export function ridersOn(act: Act, target: ActTarget, scene: Scene): (boolean | 
   };
   const holds = (rider: DamageRider) => {
     if (rider.when === "save") return failedBy(act, target, scene) !== false || rider.half === true;
+    if (rider.when === "ask") return isOfKind(rider, mini, scene);
     return rider.when === "sneak" ? sneaks(act, target, scene) : riderHolds(rider.when, ctx);
   };
   return riders.map((rider, i) => target.riders?.[i] ?? holds(rider));

@@ -20,7 +20,7 @@ export function featureOptions(
   const grants: string[] = [];
   const traits = new Set<string>();
   const options = listOf(s.features).flatMap((feature) => {
-    if (!feature?.name) return [];
+    if (!feature?.name || typeof feature.name !== "string") return []; // a pack may hold anything there
     const key = slug(feature.name);
     // A lineage prints some traits of its species again.
     if (feature.kind === "race" && traits.has(key)) return [];
@@ -79,7 +79,7 @@ function featureOption(reading: Reading, key: ScriptKey | ""): Option[] {
     kind: rule?.kind ?? "effect",
     range: { ...(rule?.range ?? { self: true }) },
     dmg: [],
-    text: feature.text ?? "",
+    text: asText(feature.text),
     src: feature.src || "",
   };
   const pool =

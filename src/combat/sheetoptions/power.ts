@@ -5,23 +5,27 @@ import { keyOf, listOf, type Option, signed } from "../options";
 
 type Caster = Pick<Sheet, "features" | "mods">;
 
+/** Spells that roll for each ray or dart: a feature adds to one of them, whichever that is. */
+const SEVERAL_ROLLS = new Set(["scorching-ray", "magic-missile"]);
+
 const has = ({ features }: Caster, name: string, src?: string): boolean =>
   listOf(features).some((f) => f?.name === name && (src === undefined || f.src === src));
 
 /** What features add to the damage of a spell that this class casts; 0 for nothing. */
 export function spellPower(s: Caster, spell: SpellRow, cls: string): number {
   const { cha = 0, int = 0, wis = 0 } = s.mods ?? {};
-  if (!spell.level && keyOf(spell.name) === "eldritch-blast" && has(s, "Agonizing Blast")) return cha;
+  const key = keyOf(spell.name);
+  if (!spell.level && key === "eldritch-blast" && has(s, "Agonizing Blast")) return cha;
   if (!spell.level && has(s, "Potent Spellcasting", cls)) return wis;
-  return cls === "Wizard" && spell.school === "Evocation" && has(s, "Empowered Evocation") ? int : 0;
+  const isEvoked = cls === "Wizard" && spell.school === "Evocation" && !SEVERAL_ROLLS.has(key);
+  return isEvoked && has(s, "Empowered Evocation") ? int : 0;
 }
 
 /** Strengthens an option, in place, by the features of whoever casts it. */
 export function empower(opt: Option, s: Caster, spell: SpellRow | null, cls: string): void {
   const [first, ...others] = opt.dmg;
   if (!spell || !first || (opt.kind !== "attack" && opt.kind !== "save")) return;
-  const isOneRoll = !spell.level || opt.kind === "save" || (opt.targets ?? 1) === 1; // of several rays only one would gain
-  const power = isOneRoll ? spellPower(s, spell, cls) : 0;
+  const power = spellPower(s, spell, cls);
   if (power) opt.dmg = [{ ...first, dice: first.dice + signed(power) }, ...others];
   if (opt.kind === "save" && !spell.level && cls === "Wizard" && has(s, "Potent Cantrip")) opt.halfOnSave = true;
 }

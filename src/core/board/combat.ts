@@ -33,6 +33,7 @@ export function sanitizeCombat(raw: unknown): BoardCombat | null {
     order,
     rev: readRevision(r.rev),
     gap: flag(r.gap),
+    early: flag(r.early),
     ticked: ticked.length ? ticked : undefined,
     turn: sanitizeTurn(r.turn) ?? undefined,
     pcUse: sanitizePcUse(r.pcUse) ?? undefined,

@@ -94,7 +94,7 @@ interface ShownTurn {
 /** The turn that the players may see. While a hidden creature acts, it stays with whoever acted before. */
 function shownTurn(combat: BoardCombat | null | undefined, minis: readonly Mini[]): ShownTurn | null {
   const order = combat?.order;
-  if (!combat?.active || !order?.length) return null;
+  if (!combat?.active || !order?.length || combat.early) return null;
   const tokens = new Map((Array.isArray(minis) ? (minis as readonly Mini[]) : []).map((mini) => [mini.id, mini]));
   const tokenOf = (row: CombatRow | undefined) => (row?.miniId ? tokens.get(row.miniId) : undefined);
   const isUnseen = (row: CombatRow | undefined) => !!(tokenOf(row)?.hidden || row?.skip || tokenOf(row)?.defeated);

@@ -92,7 +92,7 @@ export function playerMode(): PlayerMode {
 }
 
 /** The bus in both modes. Alone, a message goes nowhere, nothing arrives, and registering for something is harmless. */
-export interface PlayerBus extends Omit<Bus, "role" | "cid" | "markRefused"> {
+export interface PlayerBus extends Omit<Bus, "role" | "cid"> {
   role: "player";
   cid: string | null; // null while alone
 }
@@ -135,6 +135,7 @@ export const bus: PlayerBus = {
   remoteRole: () => table?.remoteRole() ?? null,
   transport: () => table?.transport() ?? null,
   linkState: () => table?.linkState() ?? null,
+  markRefused: () => table?.markRefused(),
   onBridgeError: (fn) => register((joined) => joined.onBridgeError(fn)),
   onLinkChange: (fn) => register((joined) => joined.onLinkChange(fn)),
   onReconnect: (fn) => register((joined) => joined.onReconnect(fn)),

@@ -84,7 +84,8 @@ hooks.characterDetails = () => intoCharacter("openCharacterDetails");
 hooks.contentPacks = () => open((s) => s.openContentPackSheet());
 hooks.loadCharacter = loadCharacter;
 hooks.nameCharacter = async (name) => (await screens()).nameCharacter(name);
-hooks.fileRescue = (why, c) => open((s) => s.offerFileRescue(why, c));
+// At the start it lies over the list of characters, or nobody would see it.
+hooks.fileRescue = (why, c) => void ready.then(() => open((s) => s.offerFileRescue(why, c)));
 
 onArmChange((spec) => spec && openTab("table"));
 onTemplateChange((spec) => spec && openTab("table"));

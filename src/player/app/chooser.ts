@@ -21,7 +21,7 @@ import { openPregens, startLocalCharacter } from "./create";
 import { readKey, writeKey } from "./device";
 import { openCharacterFileSheet } from "./files";
 import { hooks } from "./hooks";
-import { goConnect, joinTable, openBringSheet, openJoinSheet } from "./join";
+import { goConnect, joinAgain, joinTable, openBringSheet, openJoinSheet } from "./join";
 import { openContentPackSheet } from "./packsheet";
 import { hasUnsavedEdits, loadCharacter, markReadOnly, setCharacter, setPlayerMode } from "./save";
 import { openSettings } from "./settings";
@@ -130,7 +130,9 @@ function fill(drawing: Drawing, listed: StrictListing | null): void {
         : isAtTable()
           ? "Could not read this table's character list. If the DM changed the join code, join again with the new one; otherwise try again."
           : ["Could not read the characters on this device", storeCapabilities().error].filter(Boolean).join(": ");
-    list.append(el("p", "told warn", why), button("Try again", again));
+    const isNewLink = isAtTable() && navigator.onLine !== false;
+    const ways = [button("Try again", again), ...(isNewLink ? [button("Join again", joinAgain)] : [])];
+    list.append(el("p", "told warn", why), row(...ways));
     return;
   }
   const rows = [...listed].sort((a, b) => (keyOf(a) < keyOf(b) ? -1 : keyOf(a) > keyOf(b) ? 1 : 0));

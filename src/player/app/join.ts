@@ -44,12 +44,18 @@ export function openBringSheet(): void {
   sheet("Bring a character", (body) => body.append(uploadCard()));
 }
 
-/** Leaves for the page that finds a table, where this one has none at its own address; answers whether it does. */
-export function goConnect(): boolean {
-  if (!globalThis.JW_JOIN_HREF) return false;
+/** Leaves for the page that finds a table: also for one that no longer takes this device's key. */
+export function joinAgain(): void {
   // The Connect page does not fade in, and the browser reports an error when only one of two pages asks for it.
   document.getElementById("jwFade")?.remove();
-  location.assign(globalThis.JW_JOIN_HREF);
+  void document.documentElement.offsetWidth; // the browser takes note
+  location.assign(globalThis.JW_JOIN_HREF ?? "connect.html");
+}
+
+/** Does so where this page has no table at its own address; answers whether it does. */
+export function goConnect(): boolean {
+  if (!globalThis.JW_JOIN_HREF) return false;
+  joinAgain();
   return true;
 }
 

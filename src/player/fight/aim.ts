@@ -92,8 +92,8 @@ function begin(make: (common: { charId: string; note: string }) => Aim): boolean
   hooks.switchTab("table");
   redraw();
   setAimControl({ aim: () => drawing, tap, bar: paintBar });
+  centreOn(own.gx, own.gy); // first, since an area begins in the middle of the view
   if (aim.mode === "area") armArea(aim.opt);
-  centreOn(own.gx, own.gy);
   return true;
 }
 

@@ -127,6 +127,7 @@ function wordsFor(note: HitNote): CardText | null {
 }
 
 function paint(): void {
+  if (isWorking) return; // the sheet changes before the note is answered: what kills was taken all the same
   dropDead();
   chip(chipWords());
   const note = queue.find((one) => isOpenChar(one) && !later.has(one.id));
@@ -177,11 +178,14 @@ async function take(note: HitNote, n: number): Promise<void> {
   if (isWorking || !char) return;
   isWorking = true;
   const s = note.kind === "temp" ? null : await loadSheet(char).catch(() => null);
-  isWorking = false;
   // It may have been dealt with meanwhile, or be another character's by now.
-  if (isOpenChar(note) && queue.some(({ id }) => id === note.id)) {
-    if (s || note.kind === "temp") apply(note, n, s);
-    else toast("your sheet could not be read - nothing was taken", "bad");
+  try {
+    if (isOpenChar(note) && queue.some(({ id }) => id === note.id)) {
+      if (s || note.kind === "temp") apply(note, n, s);
+      else toast("your sheet could not be read - nothing was taken", "bad");
+    }
+  } finally {
+    isWorking = false;
   }
   painted = "";
   paint();

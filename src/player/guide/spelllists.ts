@@ -7,6 +7,7 @@ import { char } from "../app/app";
 import { syncSpellOwners } from "../play/spellsummary";
 import { chooseWhenLoaded, reported, type SpellPoolOptions, spellPool } from "./spellchooser";
 import { heldSpellLabels } from "./spellchooser/held";
+import { listsFor } from "./spellchooser/pool";
 
 /** A list that the player fills. */
 export interface SpellList {
@@ -26,18 +27,19 @@ export interface SpellLists {
 
 /** The lists of every casting class, in class order. */
 export function listsOf(s: Sheet, casting: SheetCasting): SpellLists {
-  if (!casting.multiclass) return onlyClassLists(casting);
+  if (!casting.multiclass) return onlyClassLists(casting, s.castingClasses[0]);
   const each = s.castingClasses.map((owner, i) => classLists(casting, owner, i === 0));
   return { cantrips: each.flatMap(({ cantrips }) => cantrips), spells: each.flatMap(({ spells }) => spells) };
 }
 
 const levelWord = (level: number) => `${SPELL_ORD[level] ?? `${level}th`} level`;
 
-function onlyClassLists(casting: SheetCasting): SpellLists {
+function onlyClassLists(casting: SheetCasting, owner: CastingClass | undefined): SpellLists {
   const { className, classNames, expandedNames, grantedNames, prepares, book, max, listKey } = casting;
   const clsName = classNames.length ? classNames : className;
   const maxLevel = casting.pickMaxLevel ?? casting.maxLevel;
-  const levelled: SpellPoolOptions = { clsName, level: "leveled", maxLevel };
+  const lists = owner ? listsFor(owner.def, clsName, owner.level) : clsName;
+  const levelled: SpellPoolOptions = { clsName: lists, level: "leveled", maxLevel };
   const cantrips: SpellList = {
     title: "Cantrips",
     list: "cantrips",
@@ -73,11 +75,11 @@ function onlyClassLists(casting: SheetCasting): SpellLists {
 
 /** The lists of one class of a mix, each under its name. What names no class belongs to the first one. */
 function classLists({ expanded, granted }: SheetCasting, owner: CastingClass, isFirst: boolean): SpellLists {
-  const { name, listName, level, key, maxLevel, prepares, book, max, listKey } = owner;
+  const { name, listName, level, key, maxLevel, prepares, book, max, listKey, def } = owner;
   const ofClass = (spells: readonly GrantedSpell[]) =>
     spells.filter(({ cls }) => (cls ? cls === name : isFirst)).map((spell) => spell.name);
   const extraNames = ofClass(expanded);
-  const levelled: SpellPoolOptions = { clsName: listName, level: "leveled", maxLevel };
+  const levelled: SpellPoolOptions = { clsName: listsFor(def, listName, level), level: "leveled", maxLevel };
   const cantrips: SpellList = {
     title: `${name} ${level} · Cantrips`,
     list: "cantrips",

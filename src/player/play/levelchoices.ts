@@ -12,7 +12,7 @@ import { featPicker } from "../guide/featpicker";
 import { increaseFields } from "../guide/feats";
 import { grantPickerBox } from "../guide/grantspells";
 import { ownScore } from "../guide/increases";
-import type { LevelPreview, OwedExpertise } from "./levelchoices/owed";
+import { expertisePicks, type LevelPreview, type OwedExpertise } from "./levelchoices/owed";
 import type { LevelWindow } from "./levelup";
 import { type AdvancingClass, setMode, takeFeat } from "./levelup/plan";
 
@@ -127,19 +127,19 @@ function choiceCards(w: LevelWindow, { copy, sheet, choices }: LevelPreview): HT
 function expertiseCard(w: LevelWindow, c: AdvancingClass, owed: OwedExpertise | null): HTMLElement[] {
   if (!owed) return [];
   const { need, pool, from } = owed;
-  const { plan } = w;
+  const picked = expertisePicks(owed, w.plan);
   const tap = (id: string) => {
-    const isOn = plan.expertise.includes(id);
-    if (!isOn && plan.expertise.length >= need) return toast(`that is ${need}, untap one first`);
-    plan.expertise = isOn ? plan.expertise.filter((one) => one !== id) : [...plan.expertise, id];
+    const isOn = picked.includes(id);
+    if (!isOn && picked.length >= need) return toast(`that is ${need}, untap one first`);
+    w.plan.expertise = isOn ? picked.filter((one) => one !== id) : [...picked, id];
     w.repaint();
   };
   const skills = need === 1 ? "skill" : "skills";
   const made = card(
     `Expertise: choose ${need}`,
     hint(`${from || c.name} doubles your proficiency bonus on ${need} more ${skills} you are proficient in.`),
-    el("div", "lvhead", `Choose ${need} · ${plan.expertise.length} / ${need}`),
-    chips(pool.map(({ id, name }) => chip(name, plan.expertise.includes(id), () => tap(id)))),
+    el("div", "lvhead", `Choose ${need} · ${picked.length} / ${need}`),
+    chips(pool.map(({ id, name }) => chip(name, picked.includes(id), () => tap(id)))),
   );
   w.settles("expertise", made);
   return [made];

@@ -39,7 +39,9 @@ export function applyLevel(s: Sheet, next: number, plan: LevelPlan, after: Class
   void moment(`Level ${next}`, `${c.name || "Your character"} grows stronger`);
 
   const before = new Set(s.issues.map(({ msg }) => msg));
-  const [asked] = now?.issues.filter(({ msg }) => !before.has(msg)) ?? [];
+  // The window asked for every cantrip that there is: one still missing then is on no list.
+  const isNew = ({ msg }: Sheet["issues"][number]) => !before.has(msg) && !/\bcantrip\(s\) still to choose/.test(msg);
+  const asked = now?.issues.find(isNew);
   toast(asked ? `Level ${next} still asks: ${asked.msg}` : `welcome to level ${next}`);
   if (asked) hooks.openBuild?.(asked.step);
   return true;

@@ -54,7 +54,13 @@ export function levelUp(refs: RulesRefs, s: Sheet): void {
     settles: (need, ...controls) => void anchors.set(need, [...(anchors.get(need) ?? []), ...controls]),
   };
   void loadSpells().then((list) => {
+    const missing = () => {
+      const c = advancingClass(w);
+      return blockersOf(w, c, countSpells(w, c)).length;
+    };
+    const before = missing();
     spells = list;
+    if (missing() < before) repaint(); // there is nothing left to pick, as turns out now
   });
 
   const rollHitDie = async (c: AdvancingClass) => {

@@ -4,6 +4,7 @@
 import { crText, findDice, fmtMod, loadFailed, loadMonsters } from "../../catalogue/data";
 import { packMark } from "../../catalogue/packs";
 import type { MonsterRow } from "../../catalogue/rows";
+import { flatValue } from "../../combat/options";
 import { button, el, hint, row as inRow } from "../../core/elements";
 import { asText } from "../../core/geo";
 import { actionsOf, scoreTiles, traitsOf } from "../../reading/creature";
@@ -55,7 +56,8 @@ export function statblockBody(row: MonsterRow, body: HTMLElement, opts: Statbloc
   kv(made, "AC", row.ac_text || (row.ac ?? "—"));
   const formula = row.hp_formula ?? "";
   kv(made, "HP", row.hp_text?.replace(`(${formula})`, "").trim() || (row.hp ?? "—")); // the chip says it again
-  if (formula) made.lastElementChild?.lastElementChild?.append(" ", hpChip(row.name, formula));
+  if (formula && flatValue(formula) === null)
+    made.lastElementChild?.lastElementChild?.append(" ", hpChip(row.name, formula));
   kv(made, "Speed", row.speed || "—");
   kv(made, "CR", crText(row.cr));
   made.append(scoreTiles(row, "modifier"));
@@ -120,7 +122,14 @@ function actions(row: MonsterRow): HTMLElement[] {
       made.push(button(`atk ${modText(hit)}`, attackRoll, "rolls num"));
     }
     if (dc) made.push(el("span", "badge", `DC ${dc}`));
-    made.push(...damage.map(({ dice, type }) => diceChip(dice, "damage", `${label} ${type}`.trim())));
+    for (const { dice, type } of damage) {
+      const isRolled = flatValue(dice) === null; // a rat's bite always deals 1
+      made.push(
+        isRolled
+          ? diceChip(dice, "damage", `${label} ${type}`.trim())
+          : el("span", "badge", `${dice} ${type || "damage"}`),
+      );
+    }
     return [...told(text, name), ...chips(made)];
   });
 }

@@ -3,6 +3,7 @@ import { findDice } from "../../catalogue/data";
 import type { SpellRow } from "../../catalogue/rows";
 import { cantripTiers, statblockCantrip } from "../../combat/cantrip";
 import { damageGroups, signed } from "../../combat/options";
+import { spellPower } from "../../combat/sheetoptions/power";
 import { discipleOfLife, mainText, spellDamageModDice, spellHeal } from "../../combat/spelloptions";
 import { type DamageDice, upcastDamage, upcastOther } from "../../core/dice/upcast";
 import { char } from "../app/app";
@@ -111,8 +112,11 @@ export function spellRolls(spell: SpellRow | null | undefined, name: string, she
 
   const withMod = spellDamageModDice(spell);
   if (withMod) taken.dice.add(plain(withMod));
-  for (const group of dmg) {
-    const { dice, type } = withMod && abilMod ? addMod(group, withMod, abilMod) : group;
+  const power = spellPower(sheet, spell, casterOf(sheet, name));
+  for (const [i, group] of dmg.entries()) {
+    const { dice: base, type } = withMod && abilMod ? addMod(group, withMod, abilMod) : group;
+    const dice = i === 0 ? base + signed(power) : base;
+    taken.dice.add(plain(group.dice));
     offer({
       expr: dice,
       kind: "damage",
@@ -136,6 +140,13 @@ export function spellRolls(spell: SpellRow | null | undefined, name: string, she
   const notes = beams > 1 ? [`${beams} beams - an attack roll and damage for each`] : [];
   if (cast) notes.push(`last cast at level ${cast}`);
   return { rolls, notes };
+}
+
+/** The class that casts a spell: the one that has it on its list, else the first; "" where a feat or the like gives it. */
+function casterOf({ casting, castingClasses }: SpellSheet, name: string): string {
+  if (casting?.feat) return "";
+  const owner = castingClasses.find(({ spells }) => Object.values(spells ?? {}).some((names) => names.includes(name)));
+  return (owner ?? castingClasses[0])?.name ?? "";
 }
 
 /** The group with the caster's modifier, when it rolls the die that the text adds it to. */

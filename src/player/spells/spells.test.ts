@@ -118,6 +118,13 @@ test.each<[string, Hero, string, number, string[]]>([
     ["damage 10d6 Fireball fire (level 5)", "last cast at level 5"],
   ],
   [
+    "what a feature adds to them",
+    { mix: "Wizard 10 (School of Evocation)", base: { int: 18 } as never },
+    "Fireball",
+    0,
+    ["damage 8d6+4 Fireball fire"],
+  ],
+  [
     "darts keep their dice",
     { mix: "Wizard 5" },
     "Magic Missile",

@@ -144,7 +144,8 @@ export function sendNoteToDm(charId: string, text: string, onLost?: () => void):
     lost = waitingFor;
     bus.onBridgeError((type, why, msg) => {
       if (type !== "note:dm") return;
-      toast(`your message did not reach the DM - ${why}`, "warn");
+      // It may come from within the send, before "sent to the DM".
+      setTimeout(() => toast(`your message did not reach the DM - ${why}`, "warn"));
       const id = msg && "id" in msg ? `${msg.id}` : "";
       waitingFor.get(id)?.();
       waitingFor.delete(id);

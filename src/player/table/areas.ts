@@ -9,12 +9,13 @@ import { board, bus, char } from "../app/app";
 import { ownToken } from "../app/header/seat";
 import { disarmTemplate, getArmedTemplate } from "../app/hooks";
 import { toast } from "../app/sheets";
+import { centreOn } from "./aiming";
 import { tplInsideText } from "./covers";
 import { ownZones, selfTokenId } from "./own";
 import { followPlaced } from "./refusals";
 import { type TemplateInHand, tab } from "./state";
 import { whoPlaces } from "./tokens";
-import { geo } from "./view";
+import { geo, spotInView } from "./view";
 import { PLAYER_FX_MAX, zoneId, zoneSlug } from "./zones";
 
 // ---------------------------------------------------------------- the area in hand
@@ -40,6 +41,8 @@ export function syncTemplate(): TemplateInHand | null {
     zone: { shape: zone.shape, sizeFt: zone.sizeFt, style: zone.style },
     ...{ gx: null, gy: null, rot: 0, originSet: false, painted: false, held: false },
   };
+  const own = spec.self && ownToken();
+  if (own && !(tab.cssW && spotInView(own))) centreOn(own.gx, own.gy); // what starts at the caster is aimed there
   return tab.tpl;
 }
 
@@ -64,7 +67,7 @@ export function tplOrigin(): AreaPose | null {
   if (tpl.spec.self && own) return selfOrigin(own, tpl.zone.shape, tpl.zone.sizeFt, tpl.rot);
   if (tpl.gx === null || tpl.gy === null) {
     if (!tab.cssW) return null;
-    const middle = pxToGrid(geo(), tab.cssW / 2, tab.cssH / 2);
+    const middle = tab.wantCentre ?? pxToGrid(geo(), tab.cssW / 2, tab.cssH / 2); // the view may be about to move
     Object.assign(tpl, fxSnapG(middle.gx, middle.gy));
   }
   return { gx: tpl.gx!, gy: tpl.gy!, rot: tpl.rot };

@@ -181,7 +181,7 @@ function followBoard(dirty: DirtyTag): void {
   if (dirty === "full" || dirty === "map") {
     const key = mapKey(board.map);
     // The tab may have opened on an empty board, before the table's had come.
-    const isNew = key !== tab.framedMap || (isFirstBoard && !tab.lastInputTs);
+    const isNew = key !== tab.framedMap || (isFirstBoard && !tab.lastInputTs && !tab.tpl);
     isFirstBoard &&= dirty !== "full";
     if (isNew && !tab.pointers.size && !tab.aimCtrl) {
       tab.framed = false;

@@ -73,8 +73,12 @@ export function wireInput(box: HTMLElement): void {
     // It may come from within the send, before the phone's own copy of the board has moved the token.
     if (msg.t === "mini:move") setTimeout(() => takeBack(msg.id, why));
   });
-  onBoard(() => {
-    if (tab.drag && fightOn()) breakOffDrag();
+  onBoard((_dirty, msg) => {
+    const { drag } = tab;
+    if (!drag) return;
+    if (fightOn()) breakOffDrag();
+    // The DM may move it too, under the finger: then the table knows it on that square.
+    else if (msg.t === "mini:move" && msg.id === drag.mini.id) Object.assign(drag, { sentGx: msg.gx, sentGy: msg.gy });
   });
 }
 

@@ -1,8 +1,10 @@
 // The strip over the board that says what the next tap does, and the button that places the own token.
 import { $, button, clear, el, h } from "../../core/elements";
 import { soon, undisturbed } from "../../core/repaint";
+import { bus } from "../app/app";
 import { ownToken } from "../app/header/seat";
 import { disarmSummon, getArmedSummon } from "../app/hooks";
+import { joinAgain } from "../app/join";
 import type { AimControl } from "../fight/aim";
 import type { ArmedSummon } from "../spells/summons";
 import { paintTemplateBar, paintZoneBar, syncTemplate } from "./areas";
@@ -17,6 +19,7 @@ let repaint = () => {};
 export function makePlaceBar(): HTMLElement {
   const bar = h("div", { id: "tvPlaceBar", hidden: true });
   repaint = soon(() => undisturbed(bar, () => fill(bar)), { host: bar });
+  bus.onLinkChange(repaint);
   return bar;
 }
 
@@ -58,7 +61,9 @@ function fillFor(bar: HTMLElement): "tv-tpl" | "tv-aim" | "" | null {
   }
   tab.ghost = null;
   tab.dirty = true;
-  return null;
+  if (bus.linkState() !== "refused") return null;
+  bar.append(el("span", null, "The table no longer accepts this link."), button("Join again", joinAgain));
+  return "";
 }
 
 /** Zooms around the middle of the board. */

@@ -3,8 +3,8 @@ import { board, bus } from "../app/app";
 import { toast } from "../app/sheets";
 import { tab } from "./state";
 
-/** How long a refusal may take over a slow link. */
-const LISTEN_MS = 10_000;
+/** How long a refusal may take: a message without an answer counts as lost after 15 s, and others may be out before it. */
+const LISTEN_MS = 60_000;
 
 /** Nothing refused by then: the player is told that it stands. */
 const PLACED_AFTER_MS = 900;

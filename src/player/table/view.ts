@@ -86,9 +86,17 @@ export function frameBoard(trueFit = false): void {
     return;
   }
   tab.zoom = Math.min(READABLE_ZOOM_MAX, MIN_CELL_PX / cell);
-  const party = meanOf(shownMinis()); // not what stands in the fog: there the board is black
-  const { x, y } = party ? gridToPx(makeGeo(board.grid), party.gx, party.gy) : middle;
+  const there = meanOf(shownMinis()) ?? uncovered();
+  const { x, y } = there ? gridToPx(makeGeo(board.grid), there.gx, there.gy) : middle;
   panTo(x, y);
+}
+
+/** The middle of what the DM uncovered last, on a board that is black elsewhere; null where that is no one place. */
+function uncovered(): GridPoint | null {
+  const across = tab.tableView.w / cellOf();
+  const { on, ops } = board.fog;
+  const last = on ? ops.findLast(({ m, w }) => m === "r" && w < across) : undefined;
+  return last ? { gx: last.x + last.w / 2, gy: last.y + last.h / 2 } : null;
 }
 
 /** How far the place bar covers the canvas from its top. */

@@ -96,7 +96,8 @@ function favoredEnemies(ctx: GrantContext, def: ClassRow, count: number): OwedCh
     },
   ];
   const sourceName = `${def.name} (Favored Enemy)`;
-  if (storedPicks(ctx.ch, id).includes(TWO_HUMANOIDS))
+  const counted = storedPicks(ctx.ch, id).slice(0, count); // a level down leaves more than that
+  if (counted.includes(TWO_HUMANOIDS))
     owed.push({
       ...base,
       id: `class:favored-humanoids:${key}`,

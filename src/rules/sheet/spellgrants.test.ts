@@ -128,6 +128,21 @@ test("the Book of Shadows opens at the Warlock level of its pact", () => {
   expect(tome("pb", 3)?.missingWords).toEqual(["3 cantrips"]);
   expect(tome("pb", 3)?.picks).toMatchObject([{ lv: 1, castAt: null, use: null }]);
   expect(tome("ei", 1)?.missingWords).toEqual(["3 cantrips", "2 1st-level ritual spells"]);
+
+  // A level down leaves the picks of the level above.
+  const invocations = { name: "Eldritch Invocations", type: "EI", level_counts: [1, 3] };
+  const pick = (level: number) =>
+    sheetOf(
+      {
+        classes: [["Warlock", level]],
+        choices: { "class:optfeat:warlock:ei": ["Devil's Sight", "Pact of the Tome"] },
+      },
+      {
+        classes: [{ name: "Warlock", optional_progression: [invocations] }],
+        optfeatures: ["Devil's Sight", "Pact of the Tome"].map((name) => ({ name, type: "EI" })),
+      },
+    ).tomeGrant;
+  expect([!!pick(1), !!pick(2)]).toEqual([false, true]);
 });
 
 test("class features add spells to what is always prepared, with free casts", () => {

@@ -72,11 +72,15 @@ const INVOCATION = { id: "class:optfeat:warlock:ei", level: 1 };
 const PACT_BOON = { id: "class:optfeat:warlock:pb", level: 3 };
 
 /** The book of Pact of the Tome. Its picks outlive a change of class, but count only while a Warlock can hold it. */
-function tomeGrantOf(ch: CharacterRecord, s: Pick<Sheet, "classEntries" | "level">): SpellGrant | null {
+function tomeGrantOf(
+  ch: CharacterRecord,
+  s: Pick<Sheet, "classEntries" | "level" | "pendingChoices">,
+): SpellGrant | null {
   const warlock = classLevel(s, "Warlock");
   const isTome = (pick: unknown) => String(pick).trim().toLowerCase() === "pact of the tome";
   const held = [INVOCATION, PACT_BOON].find(({ id, level }) => {
-    const picks = warlock >= level && own(ch.choices, id);
+    const asked = s.pendingChoices.find((choice) => choice.id === id); // after a level down it has room for fewer
+    const picks = warlock >= level && (asked?.chosen ?? own(ch.choices, id));
     return Array.isArray(picks) && picks.some(isTome);
   });
   if (!held) return null;

@@ -122,7 +122,7 @@ function createEntry(entries: Entries, kind: KindId, name: string, group: string
   const title = tokens(name).join(" ");
   const entry: CorpusEntry = {
     ...{ id: entries.all.length, kind, name, group, alias },
-    called: [title, tokens(alias).join(" "), SPOKEN_NAMES.get(title) ?? ""].filter(Boolean),
+    called: [title, tokens(alias).join(" "), ...(SPOKEN_NAMES.get(title) ?? [])].filter(Boolean),
     ...{ recs: [], src: [], meta: "", facets: null },
   };
   entries.all.push(entry);
@@ -140,18 +140,23 @@ function createEntry(entries: Entries, kind: KindId, name: string, group: string
 }
 
 /** What players say for the name in the book, both as queries are compared. */
-const SPOKEN_NAMES: ReadonlyMap<string, string> = new Map([
-  ["area of effect", "aoe"],
-  ["armor class", "ac"],
-  ["carrying capacity", "encumbrance"],
-  ["challenge rating", "cr"],
-  ["difficulty class", "dc"],
-  ["experience point", "xp"],
-  ["hit point", "hp"],
-  ["potion of healing", "health potion"],
-  ["suffocation", "drowning"],
-  ["temporary hit point", "temp hp"],
-  ["two weapon fighting", "dual wielding"],
+const SPOKEN_NAMES: ReadonlyMap<string, readonly string[]> = new Map([
+  ["area of effect", ["aoe"]],
+  ["armor class", ["ac"]],
+  ["carrying capacity", ["encumbrance"]],
+  ["challenge rating", ["cr"]],
+  ["death saving throw", ["dying", "death save", "0 hp"]],
+  ["dehydration", ["thirst"]],
+  ["difficulty class", ["dc"]],
+  ["experience point", ["xp"]],
+  ["hide", ["stealth", "hidden"]],
+  ["hit point", ["hp"]],
+  ["malnutrition", ["hunger", "starvation", "starving"]],
+  ["opportunity attack", ["aoo"]],
+  ["potion of healing", ["health potion"]],
+  ["suffocation", ["drowning", "suffocating"]],
+  ["temporary hit point", ["temp hp"]],
+  ["two weapon fighting", ["dual wielding", "off hand attack"]],
 ]);
 
 /** "Cone [Area of Effect]" is a cone. */

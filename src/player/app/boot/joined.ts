@@ -1,5 +1,6 @@
 // What only a phone at a DM's table has beside its tabs. It comes after the first screen, and whoever waits for this phone hears
 // of it once all is there to listen.
+import { isStranger } from "../../../core/bus/stranger";
 import { $, el } from "../../../core/elements";
 import { initAsks } from "../../fight/asks";
 import { initHitCard } from "../../fight/hitcard";
@@ -59,4 +60,6 @@ export function startAtTable(): void {
   initRestCall({ onBus, getChar: () => char, sheet, closeSheet, el, toast });
 
   bus.send({ t: "hello", role: "player" });
+  // A page that opens with an old key is at no table, and its player would never hear why.
+  if (!bus.joined()) void isStranger().then((isOne) => isOne && bus.markRefused());
 }

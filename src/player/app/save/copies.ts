@@ -60,9 +60,14 @@ export function replaceCopies(life: SaveLifecycle, copies: readonly Copy[]): voi
     else touch(kept);
 }
 
-/** Offers a copy as a file that nothing here can take in. */
-export function rescueCopy(kept: Copy, why: string): void {
+/** Offers a copy as a file. */
+export function offerCopy({ copy }: Copy, why: string): void {
+  hooks.fileRescue?.(`${why} Write your copy to a file so your changes are not lost.`, migrate(copy.data));
+}
+
+/** Does so for the last time: nothing here can take it in. */
+function rescueCopy(kept: Copy, why: string): void {
   if (!hooks.fileRescue) return;
-  hooks.fileRescue(`${why} Write your copy to a file so your changes are not lost.`, migrate(kept.copy.data));
+  offerCopy(kept, why);
   dropKeptCopy(kept);
 }

@@ -8,7 +8,7 @@ import { type DeviceCopy, deviceCopiesOf, dropDeviceCopies, linksOf, unsentIds }
 import { disarmSummon, disarmTemplate, getArmedSummon, getArmedTemplate } from "../hooks";
 import { copyOf } from "../merge";
 import { toast } from "../sheets";
-import { addKept, type Copy, replaceCopies, rescueCopy } from "./copies";
+import { addKept, type Copy, offerCopy, replaceCopies } from "./copies";
 import { type Link, revisionOf } from "./ledger";
 import { paintDeviceNote, setOpenedOffline } from "./line";
 import { isNews, isSame, read, take } from "./refresh";
@@ -102,9 +102,8 @@ export async function loadCharacter(id: string): Promise<void> {
     const unsent = copies.find(({ dirty }) => dirty);
     if (found.status === 404 && unsent) return openCopy(id, copies, false);
     toast(`could not open ${id}`);
-    // One that the DM has released keeps its copy here until this phone claims it again.
-    if (unsent && found.status === 403)
-      rescueCopy(unsent, "This character now belongs to another player at the table.");
+    // It stays here as well: the DM may hand the character back to this phone.
+    if (unsent && found.status === 403) offerCopy(unsent, "This character now belongs to another player at the table.");
   }
 }
 

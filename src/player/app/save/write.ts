@@ -111,8 +111,9 @@ async function write(life: SaveLifecycle): Promise<void> {
     const place = life.base && unanswered(life) ? { id: life.base.id } : await placeOf(life);
     if (!isLookedAfter(life)) return;
     if (!place) {
-      const error = store.capabilities().error ?? "the characters there could not be read - nothing was saved";
-      return void (await refused(life, null, fail(0, "unavailable", error)));
+      const { label, error } = store.capabilities();
+      const why = `the characters on ${label} could not be read${error ? ` (${error})` : ""} - nothing was saved`;
+      return void (await refused(life, null, fail(0, "unavailable", why)));
     }
     if (place.there) {
       settleIn(life, place.id);

@@ -8,19 +8,25 @@ import type { ActRoll, MessageOf } from "../../../core/bus/types";
 import { board } from "../../app/app";
 import { ownToken } from "../../app/header/seat";
 import type { ActRecord } from "../act";
+import { sneakUsed } from "../actroll";
 
 const nameOf = (id: string) => {
   const mini = findById(board.minis, id);
   return mini ? publicName(mini) : "a creature";
 };
 
-/** The dice with what the player's own state adds to a hit without any, such as a rage: the DM's window counts it too. */
+/**
+ * The damage with what the DM's window counts besides: what the player's own state adds without dice, such as a rage, and a
+ * Sneak Attack that qualified.
+ */
 function withOwnRiders(opt: Option | null, roll: ActRoll | undefined): ActRoll | undefined {
   const context = { mode: "", actor: ownToken() ?? null, target: null, targetPc: false, alt: null } as const;
   const added = (opt?.riders ?? [])
     .filter(({ when }) => when.startsWith("self:") && riderHolds(when, context))
     .reduce((sum, { dice }) => sum + (flatValue(dice) ?? 0), 0);
-  return added && roll ? { ...roll, dmg: roll.dmg.map((one) => ({ ...one, total: one.total + added })) } : roll;
+  const sneaks = sneakUsed();
+  const dmg = roll?.dmg.map((one) => ({ ...one, total: one.total + added + (sneaks ? (one.rider?.total ?? 0) : 0) }));
+  return roll && dmg && { ...roll, dmg };
 }
 
 /** An accepted request with its answer. The player reads the own damage, never what a creature's defences left of it. */

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { SpellRow } from "../../../catalogue/rows";
-import { poolOf, type SpellPoolOptions } from "./pool";
+import { listsFor, poolOf, type SpellPoolOptions } from "./pool";
 
 const spell = (name: string, level: number, classes: string[], more: Partial<SpellRow> = {}): SpellRow => ({
   name,
@@ -45,4 +45,14 @@ test("a name of both printings is the character's own row", () => {
   const shield = (opts: SpellPoolOptions) => poolOf(ALL, { ua: false, ...opts }).find(({ name }) => name === "Shield");
   expect(shield({ ed: "classic", edMode: "all" })).toBe(ALL[0]);
   expect(shield({ ed: "one", edMode: "all" })).toBe(ALL[1]);
+});
+
+test("Magical Secrets opens further lists to a Bard", () => {
+  const bard = (...levels: number[]) => ({ features: levels.map((level) => ({ name: "Magical Secrets", level })) });
+  const classic = bard(10, 14, 18);
+  const one = { ...bard(10), edition: "one" as const };
+  expect([9, 10, 11].map((level) => listsFor(classic, "Bard", level))).toEqual(["Bard", null, null]);
+  expect([9, 10, 11, 14].map((level) => listsFor(classic, "Bard", level, true))).toEqual(["Bard", null, "Bard", null]);
+  const several = ["Bard", "Cleric", "Druid", "Wizard"];
+  expect([9, 10, 11].map((level) => listsFor(one, "Bard", level, true))).toEqual(["Bard", several, several]);
 });

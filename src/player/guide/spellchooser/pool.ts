@@ -1,6 +1,7 @@
 // Which spells a list may hold. Pure but for the device's playtest switch.
 import { bareSpellName, editionOf, showUA, spellOnClassList, spellsByName } from "../../../catalogue/data";
-import type { Edition, SpellRow } from "../../../catalogue/rows";
+import type { ClassRow, Edition, SpellRow } from "../../../catalogue/rows";
+import { nameKey } from "../../../rules/grants";
 import type { EditionMode } from "../picker/printing";
 
 /** Which spells a picker may offer. Names compare without the marks that tables add. */
@@ -16,6 +17,24 @@ export interface SpellPoolOptions {
   fromNames?: readonly string[] | null; // a closed list, such as a spellbook, in place of the class's
   ua?: boolean; // playtest rows; the device's switch when absent
   keep?: readonly string[]; // playtest spells offered all the same; those held when absent
+}
+
+/**
+ * The class lists that a class's levelled spells may come from; null for any. Magical Secrets opens further ones to a Bard:
+ * by the 2014 rules any list, for two spells at each level that has the feature. `isNew`: only that level's spells are meant.
+ */
+export function listsFor(
+  def: Pick<ClassRow, "features" | "edition">,
+  own: string | readonly string[],
+  level: number,
+  isNew = false,
+): SpellPoolOptions["clsName"] {
+  const secrets = (def.features ?? []).flatMap(({ name, level: from }) =>
+    nameKey(name) === "magical secrets" && from && from <= level ? [from] : [],
+  );
+  if (!secrets.length) return own;
+  if (editionOf(def) === "one") return [own, "Cleric", "Druid", "Wizard"].flat();
+  return !isNew || secrets.includes(level) ? null : own;
 }
 
 const { compare } = new Intl.Collator();

@@ -126,6 +126,10 @@ function owedExpertise(s: Sheet, after: Sheet, c: AdvancingClass): OwedExpertise
   return more > 0 && pool.length ? { need: Math.min(more, pool.length), pool, from: from || c.name } : null;
 }
 
+/** The skills picked for expertise, without one whose proficiency was given up again. */
+export const expertisePicks = ({ pool }: OwedExpertise, { expertise }: LevelTaken["plan"]): string[] =>
+  expertise.filter((picked) => pool.some(({ id }) => id === picked));
+
 /** The increases of a feat that the player places, with their place among all of them. */
 export function pickedSpecs({ specs }: AbilityChoice): { at: number; spec: PickedIncrease }[] {
   return [...specs.entries()].flatMap(([at, spec]) =>

@@ -1,12 +1,13 @@
 // The spells of a level: how many are to be picked, and from what. Pure.
 
+import { bareSpellName } from "../../../catalogue/data";
 import { classKeyOf } from "../../../character/spellstore";
 import type { SpellListName } from "../../../character/types";
 import { optionEffect } from "../../../rules/classoptions";
 import { grantedOverlap } from "../../../rules/effects";
 import { sharedSlots } from "../../../rules/spellcasting";
 import type { Sheet } from "../../../rules/types";
-import type { SpellPoolOptions } from "../../guide/spellchooser/pool";
+import { listsFor, type SpellPoolOptions } from "../../guide/spellchooser/pool";
 import { asiMods, owedOptions } from "../levelchoices/owed";
 import { type ClassCasting, castingAt } from "../levelread";
 import type { AdvancingClass, LevelTaken } from "../levelup/plan";
@@ -20,7 +21,10 @@ export interface LevelSpells {
   book: number; // to copy into the spellbook
 }
 
-/** Counts what the level owes; null for a class that does not cast. Picks that are too many go, the last ones first. */
+/**
+ * Counts what the level owes; null for a class that does not cast. Picks that cannot be made any more go, and so do those that
+ * are too many, the last ones first.
+ */
 export function countSpells(w: LevelTaken, c: AdvancingClass): LevelSpells | null {
   const { s, plan } = w;
   const at = (level: number, mods: LevelTaken["s"]["mods"]) =>
@@ -46,8 +50,13 @@ export function countSpells(w: LevelTaken, c: AdvancingClass): LevelSpells | nul
     book: after.book ? (c.held ? 2 : after.bookMax) : 0,
   };
   plan.newCantrips.splice(due.cantrips);
-  plan.newSpells.splice(due.spells);
   plan.newBook.splice(due.book);
+  // One that the new subclass gives, or that is not copied into the book after all, is chosen anew.
+  const { fromNames, exclude } = levelPool(w, c, due, "spell");
+  const has = (names: readonly string[] | null | undefined, spell: string) =>
+    names?.some((name) => bareSpellName(name) === bareSpellName(spell));
+  const open = plan.newSpells.filter((spell) => !has(exclude, spell) && (!fromNames || has(fromNames, spell)));
+  plan.newSpells.splice(0, plan.newSpells.length, ...open.slice(0, due.spells));
   return due;
 }
 
@@ -88,5 +97,6 @@ export function levelPool(w: LevelTaken, c: AdvancingClass, { after }: LevelSpel
     return { ...levelled, fromNames: [...ownSpells(w, c, "book"), ...plan.newBook], exclude: spells.prepared };
   const free = after.granted.map(({ name }) => name);
   const swapped = plan.swapIn ? [plan.swapIn] : [];
-  return { ...levelled, extraNames, exclude: [...spells[listKey], ...free, ...swapped] };
+  const lists = c.def ? listsFor(c.def, clsName, c.next, true) : clsName;
+  return { ...levelled, clsName: lists, extraNames, exclude: [...spells[listKey], ...free, ...swapped] };
 }

@@ -5,7 +5,7 @@ import { kindWord } from "../../../rules/grants";
 import { ownScore } from "../../guide/increases";
 import { heldSpellLabels } from "../../guide/spellchooser/held";
 import { poolOf } from "../../guide/spellchooser/pool";
-import { missingPicks, owedOptions, pointsOn, previewOwed } from "../levelchoices/owed";
+import { expertisePicks, missingPicks, owedOptions, pointsOn, previewOwed } from "../levelchoices/owed";
 import { type LevelPick, type LevelSpells, levelPool } from "../levelspells/due";
 import type { AdvancingClass, LevelTaken } from "./plan";
 
@@ -44,7 +44,7 @@ export function blockersOf(w: LevelTaken, c: AdvancingClass, due: LevelSpells | 
   if (!owed) return found;
   for (const { id, missing, kind, sourceName } of owed.choices)
     if (missing > 0) found.push([`choice:${id}`, `Choose ${missing} ${kindWord(kind, missing)} (${sourceName})`]);
-  const skills = owed.exp ? owed.exp.need - plan.expertise.length : 0;
+  const skills = owed.exp ? owed.exp.need - expertisePicks(owed.exp, plan).length : 0;
   if (skills > 0) found.push(["expertise", `Choose ${plural(skills, "expertise skill")}`]);
   if (owed.featAbility && missingPicks(owed.featAbility, plan))
     found.push(["featAbility", `Choose ${plan.feat}'s ability increase`]);

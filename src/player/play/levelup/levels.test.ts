@@ -195,6 +195,9 @@ const standing = (ch: CharacterRecord) =>
     levels: Object.keys(ch.levelLog ?? {}),
   });
 
+/** What the sheet then says. */
+const onSheet = (s: Sheet) => [s.hpMax, !!s.tomeGrant, ...s.features.map(({ name }) => name)];
+
 /** What the window cannot ask: the guided build opens on it once the level is confirmed. */
 const FOR_THE_BUILD = [
   /^(Skilled: |Magic Initiate: no |Circle.* Spells offers |Pact of the Tome: )/,
@@ -221,9 +224,10 @@ function climb(path: readonly ClassRow[], seed: number): void {
   };
   build();
 
-  const steps: { before: ReturnType<typeof standing>; built: string[][]; who: string }[] = [];
+  const steps: { before: ReturnType<typeof standing>; sheet: unknown[]; built: string[][]; who: string }[] = [];
   for (const def of path.slice(1)) {
     const before = standing(ch);
+    const sheet = onSheet(buildSheet(ch, refs));
     const gains = levelUp(ch, def, random);
     const who = `${classLevelsLabel(ch.classes)} (${edition}, seed ${seed})`;
     const asked = buildSheet(ch, refs).issues.map(({ msg }) => msg);
@@ -242,10 +246,10 @@ function climb(path: readonly ClassRow[], seed: number): void {
       `features of ${who}`,
     ).toEqual([]);
     const built = SPELL_LISTS.map((list, i) => ch.spells[list].filter((name) => !confirmed.spells[i]?.includes(name)));
-    steps.push({ before, built, who });
+    steps.push({ before, sheet, built, who });
   }
 
-  for (const { before, built, who } of steps.reverse()) {
+  for (const { before, sheet, built, who } of steps.reverse()) {
     // What the guided build has added since is no level's.
     for (const [i, list] of SPELL_LISTS.entries())
       ch.spells[list] = ch.spells[list].filter((name) => !built[i]?.includes(name));
@@ -253,6 +257,7 @@ function climb(path: readonly ClassRow[], seed: number): void {
     const s = buildSheet(ch, refs);
     materialize(ch.spells, s.spellClassKeys, s.spellPrimaryKey);
     expect(standing(ch), `back from ${who}`).toEqual(before);
+    expect(onSheet(s), `sheet back from ${who}`).toEqual(sheet);
   }
 }
 
@@ -279,6 +284,30 @@ describe.skipIf(!isBuilt)(
       const due = countSpells(w, c);
       expect([held.size, s.castingClasses[0]?.picked.cantrips, due?.cantrips]).toEqual([3, 5, 1]);
       expect(blockersOf(w, c, due).map(([need]) => need)).toEqual(["spell"]);
+    });
+
+    test("spells that a later pick gives or takes away are owed again", () => {
+      const at = (name: string, level: number): LevelTaken => {
+        const s = buildSheet(begin(ordinary("one", [{ def: findEntry(refs.classes, name, "one")!, level }])), refs);
+        const plan = planFor({ refs, s, ed: "one" }, name, null);
+        return { refs, s, ed: "one", plan, total: level + 1, spellList: () => spells };
+      };
+      const left = (w: LevelTaken) => {
+        countSpells(w, advancingClass(w));
+        return w.plan.newSpells;
+      };
+      const cleric = at("Cleric", 2);
+      cleric.plan.newSpells.push("Aid");
+      expect(left(cleric)).toEqual(["Aid"]);
+      cleric.plan.newSub = "Life Domain";
+      expect(left(cleric)).toEqual([]);
+
+      const wizard = at("Wizard", 2);
+      wizard.plan.newBook.push("Web", "Knock");
+      wizard.plan.newSpells.push("Web");
+      expect(left(wizard)).toEqual(["Web"]);
+      wizard.plan.newBook.shift();
+      expect(left(wizard)).toEqual([]);
     });
 
     test("the increase, taken as a feat at a boon's level, is an increase", () => {
