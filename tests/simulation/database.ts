@@ -59,6 +59,7 @@ export function databaseOf(sheets: Map<string, CharacterRecord>, { later, isAliv
           isCommitted = true;
         },
         abort() {
+          if (isCommitted) throw failure("InvalidStateError");
           isAborted = true;
         },
       },
