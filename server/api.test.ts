@@ -99,8 +99,14 @@ test("keeps a character for the device that saved it, and never loses a newer co
 test("lets the DM hand a character to another phone, or to whoever claims it", async () => {
   await mira.ask("/api/player-name", { name: "  Ana   B " });
   await mira.device.fetch("/api/alive?vis=hidden");
+  const screen = await sit(table.playerKey, "cscreen");
+  await screen.post({ t: "hello", role: "table" });
+  await screen.device.fetch("/api/alive?vis=visible");
   const { said } = await dm.ask("/api/players");
-  const ana = (said.players as { device: string }[])[0];
+  const [ana, ...others] = said.players as { device: string }[];
+  expect(others).toEqual([]);
+  await mira.hear();
+  await tobin.hear();
   expect(ana).toMatchObject({ name: "Ana B", online: true, visible: false, characters: ["mira"] });
   expect((await mira.ask("/api/players")).status).toBe(403);
   await dm.ask("/api/assign-character", { id: "tobin", device: ana?.device });
@@ -495,6 +501,17 @@ test("draws no aim of a hidden creature, nor one on it, on a display with the pl
     { t: "aim:set", at: at(1), rings: [], marks: marks.slice(0, 1) },
   ]);
   expect(types(await tobin.hear())).toEqual(["state:full", "hello"]);
+});
+
+test("takes a phone's aim off the table with its turn, when the phone has fallen asleep", async () => {
+  const minis = [mini("pc:mira"), mini("ogre")];
+  await dm.post({ t: "state:full", s: board({ minis, combat: fight("pc:mira", "ogre") }) });
+  await mira.post({ t: "aim:pc", charId: "mira", rings: [{ ft: 5 }] });
+  await dm.post({ t: "doom", v: 3 });
+  await dm.hear();
+  await dm.post({ t: "combat:set", combat: { ...fight("pc:mira", "ogre"), rev: 6, turnIdx: 1 } });
+  await dm.post({ t: "combat:set", combat: { ...fight("pc:mira", "ogre"), rev: 7, turnIdx: 0 } });
+  expect(await dm.hear()).toEqual([{ t: "aim:clear", pc: true }]);
 });
 
 test("starts with damaged files, and keeps them aside", async () => {

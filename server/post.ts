@@ -138,6 +138,7 @@ export function openPost(
 ): Post {
   const ids = new Set<string>();
   const history: Change[] = [];
+  let aimedIn = ""; // the turn in which a phone's aim was drawn; "" while there is none
   let boards = new Map<string, BusMessage>(); // the whole board as it is now, for each view
 
   const ownsOf =
@@ -283,6 +284,16 @@ export function openPost(
 
   const tell: Post["tell"] = (msg, to = () => true) => relay().tell(SERVER, msg, to);
 
+  const turnNow = ({ combat }: BoardState) => `turn ${combat && [combat.round, combat.turnIdx]}`;
+
+  /** Takes a phone's aim off the table with its turn: a phone that fell asleep does not. */
+  const endAim = () => {
+    if (!aimedIn || aimedIn === turnNow(kept.board)) return;
+    aimedIn = "";
+    const msg: BusMessage = { t: "aim:clear", pc: true };
+    tell(msg, (to) => isFor(msg, to));
+  };
+
   return {
     take: async (from, posted, read) => {
       const taken = (written: Promise<unknown> = DONE): Taken => ({ refused: null, written });
@@ -310,7 +321,12 @@ export function openPost(
         if (from.guest.role !== "dm") relay().catchUp(from); // it was taken for a phone until now
       }
       if (msg.t === "state:full") return taken(takeBoard(from, msg, read));
-      if (CHANGES.has(msg.t)) return taken(takeChange(from, msg, read));
+      if (CHANGES.has(msg.t)) {
+        const written = takeChange(from, msg, read);
+        endAim();
+        return taken(written);
+      }
+      if (posted.t === "aim:pc") aimedIn = msg.t === "aim:set" ? turnNow(kept.board) : "";
       if (msg.t === "state:req" && kept.isKnown()) relay().catchUp(from);
       else pass(from, msg);
       if (msg.t === "insp:give") followInspiration(String(msg.charId), characters, tell);
