@@ -110,20 +110,35 @@ async function write(record: CharacterRecord, old: CharacterRecord | null, how: 
   });
 }
 
+/** What a page leaves behind as it goes, each with the id that it had until now; null while it stays. */
+let lastWrites: (readonly [StoredCharacter, was: string])[] | null = null;
+
 /** A write that holds although the page is going away, where nothing can be read any more. */
-async function writeLast(record: CharacterRecord, old: CharacterRecord): Promise<void> {
+function writeLast(record: CharacterRecord, old: CharacterRecord): void {
   const character = packed(record);
   if ("ok" in character) return;
-  const rev = (character.data._rev || Date.now()) + 2; // a save that is still out may have the next
-  character.data._rev = rev;
+  character.data._rev = (character.data._rev || Date.now()) + 2; // a save that is still out may have the next
+  if (!lastWrites) {
+    lastWrites = [];
+    queueMicrotask(() => void makeLastWrites());
+  }
+  lastWrites.push([character, old.id]);
+}
+
+/** All in one transaction: a second one would wait for the first, and be dropped with the page. */
+async function makeLastWrites(): Promise<void> {
+  const all = lastWrites ?? [];
+  lastWrites = null;
   await attempt<unknown>("save", WORDING, () =>
     onShelf("characters", "readwrite", (store) => {
       cutShort(); // not before: what was asked for earlier may only just have begun
-      const written = store.put(character);
-      if (old.id !== record.id) store.delete(old.id);
-      store.transaction.commit?.(); // one that waits for its end is dropped with the page
-      tellOthers({ id: character.id, rev, was: old.id });
-      return written;
+      const written = all.map(([character, was]) => {
+        if (was !== character.id) store.delete(was);
+        tellOthers({ id: character.id, rev: revisionOf(character), was });
+        return store.put(character);
+      });
+      store.transaction.commit?.();
+      return written[0] as IDBRequest;
     }),
   );
 }
@@ -168,7 +183,7 @@ export const LocalStore: CharacterStore = {
   create: (record, old = null) => write(record, old, "add"),
   saveBeacon(record, old = record) {
     if (!record?.id) return false;
-    void writeLast(record, old); // never rejects, and nobody is left to hear how it went
+    writeLast(record, old); // nobody is left to hear how it went
     return true;
   },
   claim: async () => ({ ok: false, status: 0, data: { error: "nothing to claim without a DM" } }),
