@@ -10,7 +10,7 @@ import type { BusMessage, MessageType, NoticeFields } from "../src/core/bus/type
 import type { KeptBoard } from "./board";
 import type { Characters } from "./characters";
 import type { Handouts } from "./handouts";
-import { followInspiration } from "./inspiration";
+import { openInspiration } from "./inspiration";
 import type { Guest } from "./keys";
 import { checkPlayerPost } from "./playerposts";
 import { type Listener, type Relay, SERVER } from "./relay";
@@ -124,6 +124,8 @@ export interface Post {
   tell: (msg: BusMessage, to?: (one: Listener) => boolean) => void;
   /** A board from storage as this guest may see it. */
   boardFor: (guest: Guest, stored: unknown) => BoardState;
+  /** Writes what still waits for a phone. */
+  close: () => Promise<void>;
   /** The whole board as a window may see it, and the handout on it for those that show or lead it. */
   wholeBoard: (to: Listener) => BusMessage[];
 }
@@ -283,6 +285,7 @@ export function openPost(
   };
 
   const tell: Post["tell"] = (msg, to = () => true) => relay().tell(SERVER, msg, to);
+  const inspiration = openInspiration(characters, tell);
 
   const turnNow = ({ combat }: BoardState) => `turn ${combat && [combat.round, combat.turnIdx]}`;
 
@@ -329,11 +332,12 @@ export function openPost(
       if (posted.t === "aim:pc") aimedIn = msg.t === "aim:set" ? turnNow(kept.board) : "";
       if (msg.t === "state:req" && kept.isKnown()) relay().catchUp(from);
       else pass(from, msg);
-      if (msg.t === "insp:give") followInspiration(String(msg.charId), characters, tell);
+      if (msg.t === "insp:give") inspiration.follow(String(msg.charId));
       return taken(msg.t === "view" ? apply(msg).kept : handouts.hear(msg));
     },
 
     tell,
+    close: inspiration.close,
 
     boardFor: ({ role, device }, stored) => {
       const board = sanitizeState(stored);
