@@ -152,6 +152,8 @@ test("shows players no hidden creature and no secret of the others", async () =>
   const ogre = mini("ogre", {
     note: "flees",
     monster: "Ogre",
+    spent: ["Fire Breath|5"],
+    uses: { day: { fly: 1 } },
     conds: [{ id: "grappled", rounds: null, save: null, by: "x" }],
   });
   const minis = [mini("pc:mira"), mini("spy", { hidden: true }), ogre];
@@ -173,8 +175,10 @@ test("shows players no hidden creature and no secret of the others", async () =>
 
   await dm.post({ t: "mini:move", id: "spy", gx: 4, gy: 4 });
   await dm.post({ t: "mini:update", id: "spy", hidden: false });
+  await dm.post({ t: "mini:update", id: "ogre", react: true, spent: [], uses: null });
   await dm.post({ t: "mini:update", id: "ogre", hidden: true, note: "asleep" });
-  const [reveal, , hide] = await mira.hear();
+  const [reveal, , react, hide] = await mira.hear();
+  expect(react).toEqual({ t: "mini:update", id: "ogre", react: true });
   expect(reveal).toMatchObject({ t: "mini:update", hidden: false, reveal: { name: "Creature", gx: 4 } });
   expect(hide).toMatchObject({ t: "mini:del", id: "ogre" });
 });
