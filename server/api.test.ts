@@ -470,6 +470,16 @@ test("lets no phone fill the board, and refuses what has no place there", async 
     return taken;
   };
   expect(await count(mira, "mira", 40)).toBe(32);
+  // All at once, each with a picture of its own to be written first.
+  const rush = Array.from({ length: 60 }, (_, n) => {
+    const img = `data:image/png;base64,${btoa(`${n}`)}`;
+    return tobin.post({ t: "mini:add", summon: true, mini: mini(`t-${n}`, { owner: "tobin", monster: "Wolf", img }) });
+  });
+  expect((await Promise.all(rush)).filter((why) => why === "")).toHaveLength(32);
+  await dm.ask("/api/bus", {
+    src: "cdm",
+    msgs: table.board.minis.filter(({ id }) => id.startsWith("t-")).map(({ id }) => ({ msg: { t: "mini:del", id } })),
+  });
   const msgs = Array.from({ length: 130 }, (_, n) => ({ msg: { t: "mini:add", mini: mini(`goblin-${n}`) } }));
   expect((await dm.ask("/api/bus", { src: "cdm", msgs })).said.refused).toEqual([]);
   expect(await count(tobin, "tobin", 2)).toBe(0);

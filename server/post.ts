@@ -159,14 +159,11 @@ export function openPost(
     return kept.apply(msg);
   };
 
-  /** False when the message came before. */
-  const isNew = (id: string | undefined) => {
-    if (!id) return true;
-    if (ids.has(id)) return false;
+  const remember = (id: string | undefined) => {
+    if (!id) return;
     ids.add(id);
     const oldest = ids.values().next();
     if (ids.size > IDS_MAX && !oldest.done) ids.delete(oldest.value);
-    return true;
   };
 
   /** Whether a window is among those that a message is for. */
@@ -310,15 +307,19 @@ export function openPost(
       };
       // What a phone aims at gets its place here, also when the DM plays on it.
       const isFree = from.guest.role === "dm" && posted.t !== "aim:pc";
-      const checked = isFree ? posted : checkPlayerPost(posted, sender);
-      const refused = OF_THE_TABLE.has(posted.t)
-        ? "only the table itself says that"
-        : typeof checked === "string"
-          ? checked
-          : fullness(kept.board, checked);
-      if (refused !== null || typeof checked === "string") return { refused, written: DONE };
+      const judge = (msg: BusMessage): BusMessage | string => {
+        if (OF_THE_TABLE.has(msg.t)) return "only the table itself says that";
+        const checked = isFree ? msg : checkPlayerPost(msg, sender);
+        return typeof checked === "string" ? checked : (fullness(kept.board, checked) ?? checked);
+      };
+      const checked = judge(posted);
+      if (typeof checked === "string") return { refused: checked, written: DONE };
       const msg = await pictures.take(checked);
-      if (!isNew(msg._mid)) return taken();
+      if (msg._mid && ids.has(msg._mid)) return taken();
+      // While a picture was written, others may have taken the last places.
+      const now = msg.t.endsWith(":add") ? judge(posted) : msg;
+      if (typeof now === "string") return { refused: now, written: DONE };
+      remember(msg._mid);
       if (msg.t === "hello" && msg.role === "table" && !from.isDisplay) {
         from.isDisplay = true;
         if (from.guest.role !== "dm") relay().catchUp(from); // it was taken for a phone until now
