@@ -5,6 +5,7 @@ import { bodyLimit } from "hono/body-limit";
 import { record } from "../../src/core/board/read";
 import type { Refused } from "../characters";
 import type { Guest } from "../keys";
+import { LARGE, whenThereIsRoom } from "./large";
 
 export type Env = { Bindings: HttpBindings; Variables: { guest: Guest } };
 export type Ask = Context<Env>;
@@ -26,10 +27,12 @@ export function upTo(megabytes: number): MiddlewareHandler<Env> {
     maxSize,
     onError: (c) => c.json({ error: "this is too large for the table" }, 413),
   });
-  return (c, next) => {
+  return async (c, next) => {
     // Nearly every request says its length: then nothing has to look at the body before it is read.
     const length = c.req.header("Transfer-Encoding") === undefined ? c.req.header("Content-Length") : undefined;
-    return length !== undefined && Number(length) <= maxSize ? next() : counting(c, next);
+    if (length !== undefined && Number(length) < LARGE) return next();
+    if (length !== undefined && Number(length) > maxSize) return counting(c, next);
+    return whenThereIsRoom(c.var.guest.device, async () => (length === undefined ? counting(c, next) : next()));
   };
 }
 
