@@ -82,6 +82,10 @@ test("one player's key cannot use up the table's memory", { timeout: 120_000 }, 
   const body = `{"id":"many","data":{"list":[${"{},".repeat(1_300_000)}{}]}}`;
   const saves = Array.from({ length: 12 }, () => device.fetch("/api/characters", { method: "POST", body }));
   expect((await Promise.all(saves)).every(({ ok }) => ok)).toBe(true);
+  // And nobody reads what these answer.
+  const answers = await Promise.all(Array.from({ length: 300 }, () => device.fetch("/api/characters?id=many")));
+  expect(answers.every(({ ok }) => ok)).toBe(true);
+  for (const { body } of answers) await body?.cancel();
 
   // A thousand windows wait for a board of three megabytes.
   const img = `data:image/png;base64,${"A".repeat(15_900)}`;

@@ -6,6 +6,7 @@ import { basename, join } from "node:path";
 import { classLevels } from "../src/character/charmodel";
 import type { CharacterListing } from "../src/character/store";
 import { record, text } from "../src/core/board/read";
+import { type Kept, keptText } from "./bytes";
 import { clearUnfinished, inTurn, readWhole, writeTogether, writeWhole } from "./disk";
 
 const ID_MAX = 200;
@@ -45,7 +46,7 @@ export interface Characters {
   /** Those that a device may open or claim; with `isAll`, for the DM, also those of others. */
   list: (device: string, isAll?: boolean) => { characters: CharacterListing[]; elsewhere: number };
   /** The record as JSON text; null for the DM, who reads every one. */
-  read: (id: string, device: string | null) => Promise<Answer<{ body: string }>>;
+  read: (id: string, device: string | null) => Promise<Answer<Kept>>;
   /** Writes a record; a free id becomes this device's. `create` refuses an id that is taken. */
   save: (id: unknown, data: unknown, device: string, create: boolean) => Promise<Answer<{ rev: number }>>;
   claim: (id: unknown, device: string) => Promise<Answer<object>>;
@@ -112,19 +113,19 @@ function rowOf(data: Readonly<Record<string, unknown>>): Sheet["row"] {
 
 /** The records that were used last, as JSON. */
 function recentRecords() {
-  const texts = new Map<string, string>();
+  const texts = new Map<string, Kept>();
   let size = 0;
   const drop = (id: string) => {
-    size -= texts.get(id)?.length ?? 0;
+    size -= texts.get(id)?.body.length ?? 0;
     texts.delete(id);
   };
   return {
     drop,
     get: (id: string) => texts.get(id),
-    set: (id: string, body: string) => {
+    set: (id: string, kept: Kept) => {
       drop(id);
-      texts.set(id, body);
-      size += body.length;
+      texts.set(id, kept);
+      size += kept.body.length;
       for (const oldest of texts.keys()) {
         if (size <= RECORDS_MAX) return;
         drop(oldest);
@@ -165,18 +166,24 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
 
   const isDamaged = (id: string) => damaged.has(fileOf(folder, id));
 
-  const bodyOf = async (id: string): Promise<string> => {
-    const body = records.get(id) ?? readFile(await readWhole(fileOf(folder, id))).body;
-    records.set(id, body);
-    return body;
+  const load = inTurn(); // of many at once, each would be taken apart at the same time
+
+  const textOf = async (id: string): Promise<Kept> => {
+    const found =
+      records.get(id) ??
+      (await load(async () => records.get(id) ?? keptText(readFile(await readWhole(fileOf(folder, id))).body)));
+    records.set(id, found);
+    return found;
   };
+
+  const bodyOf = async (id: string): Promise<string> => (await textOf(id)).body;
 
   const fileText = (id: string, { rev, device, mtime }: Sheet, body: string) =>
     `${JSON.stringify({ id, rev, device, mtime }).slice(0, -1)},"data":${body}}`;
 
   const keep = (id: string, sheet: Sheet, body: string) => {
     sheets.set(id, sheet);
-    records.set(id, body);
+    records.set(id, keptText(body));
   };
 
   const put = async (id: string, sheet: Sheet, body: string) => {
@@ -227,7 +234,7 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
       if (isDamaged(id)) return DAMAGED;
       const sheet = sheets.get(id);
       if (!sheet) return NOT_HERE;
-      return (device !== null && barrier(sheet, device)) || { ok: true, body: await bodyOf(id) };
+      return (device !== null && barrier(sheet, device)) || { ok: true, ...(await textOf(id)) };
     },
 
     save: (id, data, device, create) =>
