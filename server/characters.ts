@@ -45,6 +45,8 @@ export type Answer<Gain> = ({ ok: true } & Gain) | Refused;
 export interface Characters {
   /** Those that a device may open or claim; with `isAll`, for the DM, also those of others. */
   list: (device: string, isAll?: boolean) => { characters: CharacterListing[]; elsewhere: number };
+  /** The same as JSON. */
+  listText: (device: string, isAll: boolean) => Buffer;
   /** The record as JSON text; null for the DM, who reads every one. */
   read: (id: string, device: string | null) => Promise<Answer<Kept>>;
   /** Writes a record; a free id becomes this device's. `create` refuses an id that is taken. */
@@ -181,7 +183,10 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
   const fileText = (id: string, { rev, device, mtime }: Sheet, body: string) =>
     `${JSON.stringify({ id, rev, device, mtime }).slice(0, -1)},"data":${body}}`;
 
+  let lists = new Map<string, Buffer>(); // as JSON, for each device, until anything changes
+
   const keep = (id: string, sheet: Sheet, body: string) => {
+    lists = new Map();
     sheets.set(id, sheet);
     records.set(id, keptText(body));
   };
@@ -213,21 +218,29 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
     return { id, sheet: newer(next, rev + 1, device), body: JSON.stringify(next) };
   };
 
+  const list: Characters["list"] = (device, isAll = false) => {
+    const isOpen = (sheet: Sheet) => sheet.device === null || sheet.device === device;
+    const listed = [...sheets].filter(([, sheet]) => isAll || isOpen(sheet));
+    return {
+      characters: listed.map(([id, sheet]) => ({
+        id,
+        mtime: sheet.mtime,
+        ...sheet.row,
+        ...(!isOpen(sheet) && { portrait: "" }), // the DM asks every few seconds
+        bound: sheet.device !== null,
+        mine: sheet.device === device,
+      })),
+      elsewhere: [...sheets.values()].filter((sheet) => !isOpen(sheet)).length,
+    };
+  };
+
   return {
-    list: (device, isAll = false) => {
-      const isOpen = (sheet: Sheet) => sheet.device === null || sheet.device === device;
-      const listed = [...sheets].filter(([, sheet]) => isAll || isOpen(sheet));
-      return {
-        characters: listed.map(([id, sheet]) => ({
-          id,
-          mtime: sheet.mtime,
-          ...sheet.row,
-          ...(!isOpen(sheet) && { portrait: "" }), // the DM asks every few seconds
-          bound: sheet.device !== null,
-          mine: sheet.device === device,
-        })),
-        elsewhere: [...sheets.values()].filter((sheet) => !isOpen(sheet)).length,
-      };
+    list,
+    listText: (device, isAll) => {
+      const key = isAll ? `${device} all` : device;
+      const text = lists.get(key) ?? Buffer.from(JSON.stringify(list(device, isAll)));
+      lists.set(key, text);
+      return text;
     },
 
     read: async (id, device) => {
@@ -318,6 +331,7 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
         const path = fileOf(folder, id);
         await rename(path, `${path}.removed-${now()}`);
         sheets.delete(id);
+        lists = new Map();
         records.drop(id);
         return { ok: true };
       }),

@@ -16,7 +16,7 @@ export function addCharacters(api: Hono<Env>, table: Table): void {
   api.get("/api/characters", async (c) => {
     const id = c.req.query("id");
     const { device, role } = c.var.guest;
-    if (id === undefined) return c.json(characters.list(device, role === "dm"));
+    if (id === undefined) return json(bodyOf([characters.listText(device, role === "dm")]));
     const found = await characters.read(id, role === "dm" ? null : device);
     return found.ok ? json(bodyOf([found.bytes()])) : refusal(c, found);
   });
