@@ -1,4 +1,6 @@
+import { once } from "node:events";
 import { appendFile, mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { request } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -94,6 +96,21 @@ test("keeps a character for the device that saved it, and never loses a newer co
   await table.close();
   await start();
   expect(table.characters.name("mira")).toBe("Mira II");
+});
+
+test("says over a slow network too that a sheet is too large", async () => {
+  const sent = request(`${table.url}/api/characters`, {
+    method: "POST",
+    headers: { Cookie: mira.device.cookie, "Content-Length": 5_000_000 },
+  });
+  const answer = once(sent, "response");
+  for (let n = 0; n < 5; n++) {
+    sent.write(Buffer.alloc(1_000_000, "x"));
+    await new Promise((done) => setTimeout(done, 200));
+  }
+  sent.end();
+  const [{ statusCode }] = await answer;
+  expect(statusCode).toBe(413);
 });
 
 test("lets the DM hand a character to another phone, or to whoever claims it", async () => {

@@ -1,4 +1,5 @@
 // What the parts of the table's interface share.
+import { finished } from "node:stream/promises";
 import type { HttpBindings } from "@hono/node-server";
 import type { Context, MiddlewareHandler } from "hono";
 import { bodyLimit } from "hono/body-limit";
@@ -20,18 +21,27 @@ export const refusal = (c: Ask, { status, code, error }: Refused) => c.json({ ok
 /** The body's fields; none when it is no JSON. */
 export const fieldsOf = async (c: Ask) => record(await c.req.json().catch(() => null));
 
+/** Of a body that is refused, so much is read to its end. */
+const READ_AWAY_MAX = 64 * MB;
+
 /** Refuses a body of more megabytes. */
 export function upTo(megabytes: number): MiddlewareHandler<Env> {
   const maxSize = megabytes * MB;
-  const counting = bodyLimit({
-    maxSize,
-    onError: (c) => c.json({ error: "this is too large for the table" }, 413),
-  });
+  const refuse = (c: Context) => c.json({ error: "this is too large for the table" }, 413);
+  const counting = bodyLimit({ maxSize, onError: refuse });
+
+  /** Over a slow network, an answer to a body that is still on its way would get lost with the connection. */
+  const refuseAfter = async (c: Ask, length: number) => {
+    const { incoming } = c.env;
+    if (length <= READ_AWAY_MAX) await finished(incoming.resume()).catch(() => {}); // nobody waits for the answer then
+    return refuse(c);
+  };
+
   return async (c, next) => {
     // Nearly every request says its length: then nothing has to look at the body before it is read.
     const length = c.req.header("Transfer-Encoding") === undefined ? c.req.header("Content-Length") : undefined;
     if (length !== undefined && Number(length) < LARGE) return next();
-    if (length !== undefined && Number(length) > maxSize) return counting(c, next);
+    if (length !== undefined && Number(length) > maxSize) return refuseAfter(c, Number(length));
     return whenThereIsRoom(c.var.guest.device, async () => (length === undefined ? counting(c, next) : next()));
   };
 }
