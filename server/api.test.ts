@@ -98,16 +98,21 @@ test("keeps a character for the device that saved it, and never loses a newer co
   expect(table.characters.name("mira")).toBe("Mira II");
 });
 
-test("says over a slow network too that a sheet is too large", async () => {
+// A browser that is still sending when the connection ends takes the table for gone, and tries for ever.
+test("refuses a sheet that is too large once all of it has come", async () => {
   const sent = request(`${table.url}/api/characters`, {
     method: "POST",
     headers: { Cookie: mira.device.cookie, "Content-Length": 5_000_000 },
   });
-  const answer = once(sent, "response");
+  let isAnswered = false;
+  const answer = once(sent, "response").finally(() => {
+    isAnswered = true;
+  });
   for (let n = 0; n < 5; n++) {
     sent.write(Buffer.alloc(1_000_000, "x"));
     await new Promise((done) => setTimeout(done, 200));
   }
+  expect(isAnswered).toBe(false);
   sent.end();
   const [{ statusCode }] = await answer;
   expect(statusCode).toBe(413);
