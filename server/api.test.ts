@@ -108,12 +108,10 @@ test("refuses a sheet that is too large once all of it has come", async () => {
   const answer = once(sent, "response").finally(() => {
     isAnswered = true;
   });
-  for (let n = 0; n < 5; n++) {
-    sent.write(Buffer.alloc(1_000_000, "x"));
-    await new Promise((done) => setTimeout(done, 200));
-  }
+  sent.write(Buffer.alloc(4_000_000, "x"));
+  await new Promise((done) => setTimeout(done, 300));
   expect(isAnswered).toBe(false);
-  sent.end();
+  sent.end(Buffer.alloc(1_000_000, "x"));
   const [{ statusCode }] = await answer;
   expect(statusCode).toBe(413);
 });

@@ -1,5 +1,4 @@
 // What the parts of the table's interface share.
-import { finished } from "node:stream/promises";
 import type { HttpBindings } from "@hono/node-server";
 import type { Context, MiddlewareHandler } from "hono";
 import { bodyLimit } from "hono/body-limit";
@@ -33,7 +32,11 @@ export function upTo(megabytes: number): MiddlewareHandler<Env> {
   /** Over a slow network, an answer to a body that is still on its way would get lost with the connection. */
   const refuseAfter = async (c: Ask, length: number) => {
     const { incoming } = c.env;
-    if (length <= READ_AWAY_MAX) await finished(incoming.resume()).catch(() => {}); // nobody waits for the answer then
+    if (length <= READ_AWAY_MAX && !incoming.readableEnded) {
+      const over = new Promise((done) => incoming.once("end", done).once("close", done));
+      incoming.resume();
+      await over;
+    }
     return refuse(c);
   };
 
