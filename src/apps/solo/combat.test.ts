@@ -212,6 +212,9 @@ test("spells reach every foe, pass on their rays, and grow with the hero", () =>
     "You win the fight.",
   ]);
   expect(run.fight?.over).toBeNull();
+  // The caster of a Chromatic Orb chooses its type.
+  const any = fighting(0, { spells: [spell({ kind: "auto", dice: "4", type: "" })] });
+  expect(any.does("cast", { index: 0 })[1]).toBe("Spark damage: Rat 1 takes 4 damage. Rat 1 falls.");
 });
 
 test("running away, and refusals", () => {
