@@ -63,6 +63,8 @@ export interface Characters {
   ) => Promise<Answer<{ revs: [number, number] }>>;
   /** Takes a character that no device holds off the table. Its file stays, under another name. */
   remove: (id: unknown) => Promise<Answer<object>>;
+  /** How often phones have saved a character since the table was opened. */
+  saves: (id: string) => number;
   all: () => { id: string; name: string; device: string | null }[];
   holder: (id: string) => string | null;
   heldBy: (device: string) => string[];
@@ -142,6 +144,7 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
   const folder = join(tableFolder, "characters");
   const sheets = new Map<string, Sheet>();
   const records = recentRecords();
+  const saves = new Map<string, number>();
   const damaged = new Set<string>(); // files that are there and cannot be read: nothing is written over them
   const write = inTurn();
 
@@ -245,6 +248,7 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
         const rev = Math.max(sheet?.rev ?? 0, base ?? 0) + 1;
         const next = { ...given, _rev: rev };
         await put(id, newer(next, rev, device), JSON.stringify(next));
+        saves.set(id, (saves.get(id) ?? 0) + 1);
         return { ok: true, rev };
       }),
 
@@ -311,6 +315,7 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
         return { ok: true };
       }),
 
+    saves: (id) => saves.get(id) ?? 0,
     all: () => [...sheets].map(([id, { row, device }]) => ({ id, name: row.name ?? "", device })),
     heldBy,
     holder: (id) => sheets.get(id)?.device ?? null,

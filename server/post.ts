@@ -10,6 +10,7 @@ import type { BusMessage, MessageType, NoticeFields } from "../src/core/bus/type
 import type { KeptBoard } from "./board";
 import type { Characters } from "./characters";
 import type { Handouts } from "./handouts";
+import { followInspiration } from "./inspiration";
 import type { Guest } from "./keys";
 import { checkPlayerPost } from "./playerposts";
 import { type Listener, type Relay, SERVER } from "./relay";
@@ -280,6 +281,8 @@ export function openPost(
     tell(visibleAim(msg, kept.board), ({ guest }) => guest.role !== "dm");
   };
 
+  const tell: Post["tell"] = (msg, to = () => true) => relay().tell(SERVER, msg, to);
+
   return {
     take: async (from, posted, read) => {
       const taken = (written: Promise<unknown> = DONE): Taken => ({ refused: null, written });
@@ -310,10 +313,11 @@ export function openPost(
       if (CHANGES.has(msg.t)) return taken(takeChange(from, msg, read));
       if (msg.t === "state:req" && kept.isKnown()) relay().catchUp(from);
       else pass(from, msg);
+      if (msg.t === "insp:give") followInspiration(String(msg.charId), characters, tell);
       return taken(msg.t === "view" ? apply(msg).kept : handouts.hear(msg));
     },
 
-    tell: (msg, to = () => true) => relay().tell(SERVER, msg, to),
+    tell,
 
     boardFor: ({ role, device }, stored) => {
       const board = sanitizeState(stored);
