@@ -238,7 +238,7 @@ function welcome(elsewhere: string): HTMLElement[] {
   if (isTable) {
     // Heroes that were played on this device alone are a tap away.
     void localCharacters().then((own) => {
-      if (own.length) have.append(button("Bring one from this phone", openBringSheet, "block"));
+      if (own.length) have.append(button("Bring one from this phone", () => openBringSheet(openCharacter), "block"));
       have.append(
         hint(
           elsewhere ||
