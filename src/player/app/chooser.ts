@@ -169,7 +169,7 @@ const nameOf = ({ name, id }: CharacterListing): string => name?.trim() || displ
 function elsewhereWords(count: number): string {
   if (!(count > 0)) return "";
   const who = count === 1 ? "One character at this table is" : `${count} characters at this table are`;
-  return `${who} tied to another device. If yours is missing, this phone counts as a new device (the table's link changed, or this is another browser): ask the DM to hand it to this phone (Game Tools > Players' phones) - then it opens here.`;
+  return `${who} tied to another device. If yours is missing, this phone counts as a new device (the table's link changed, or this is another browser): ask the DM to hand it to this phone (Players > Give > Who plays it) - then it opens here.`;
 }
 
 /** What tells a character from another at a glance; its id when it shares its name. */
@@ -240,7 +240,7 @@ function welcome(elsewhere: string): HTMLElement[] {
   if (isTable) {
     // Heroes that were played on this device alone are a tap away.
     void localCharacters().then((own) => {
-      if (own.length) have.append(button("Bring one from this phone", openBringSheet, "block"));
+      if (own.length) have.append(button("Bring one from this phone", () => openBringSheet(openCharacter), "block"));
       have.append(
         hint(
           elsewhere ||
