@@ -112,6 +112,18 @@ test("missiles of a higher slot fly at two creatures, and the slot is spent once
   expect(heard("act:req")).toHaveLength(1);
 });
 
+test("aiming begins where the nearest creature is in view", async ({ open, table, request }) => {
+  const dm = await sitAsDm(request, table);
+  const { page, begin, pane } = await fight(open, table, dm);
+  await begin();
+  for (const [id, gx] of Object.entries({ Goblin: 32.5, Worg: 35.5 }))
+    await dm.say({ t: "mini:move", id, gx, gy: 12.5 });
+  await pane.getByRole("button", { name: /^Fire Bolt/ }).tap();
+  await expect(page.locator("#tvPlaceBar")).toContainText("Tap a target on the board.");
+  const left = () => page.evaluate(() => __jwp.table.screenPos("Goblin")?.x ?? Number.NaN);
+  await expect.poll(left).toBeLessThan(page.viewportSize()!.width);
+});
+
 test("a request goes out until the DM answers, and again when the DM is back", async ({ open, table, request }) => {
   test.setTimeout(90_000);
   const dm = await sitAsDm(request, table);

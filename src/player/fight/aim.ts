@@ -6,6 +6,7 @@ import { type AreaPose, band, boardShape, distFt, type RangeBand } from "../../c
 import { areaOf, feetLeft, ringsFor, turnFor } from "../../combat/rules";
 import { myTurn } from "../../combat/seat";
 import type { FxArea } from "../../core/board/areas";
+import { unfogged } from "../../core/board/fog";
 import { publicName } from "../../core/board/publicnames";
 import { findById } from "../../core/board/read";
 import { lineBlocked } from "../../core/board/terrain";
@@ -92,9 +93,23 @@ function begin(make: (common: { charId: string; note: string }) => Aim): boolean
   hooks.switchTab("table");
   redraw();
   setAimControl({ aim: () => drawing, tap, bar: paintBar });
-  centreOn(own.gx, own.gy); // first, since an area begins in the middle of the view
+  const { gx, gy } = aim.mode === "target" ? lookout(aim.opt, own) : own;
+  centreOn(gx, gy); // first, since an area begins in the middle of the view
   if (aim.mode === "area") armArea(aim.opt);
   return true;
+}
+
+/** As many squares a small phone shows to each side of the middle. */
+const IN_VIEW = 5;
+
+/** The place nearest to the own token from which the next creature to attack is in view. */
+function lookout(opt: Option, own: Mini): GridPoint {
+  const foes = unfogged(board.minis, board.fog).filter(
+    (mini) => !mini.id.startsWith("pc:") && !mini.owner && !mini.hidden && !mini.defeated && !refusal(opt, own, mini),
+  );
+  const next = isKind(opt) ? null : foes.sort((a, b) => distFt(own, a) - distFt(own, b))[0];
+  const along = (from: number, to: number) => from + Math.sign(to - from) * Math.max(0, Math.abs(to - from) - IN_VIEW);
+  return next ? { gx: along(own.gx, next.gx), gy: along(own.gy, next.gy) } : own;
 }
 
 /** Ends whatever is being aimed. */
