@@ -1,4 +1,6 @@
+import { once } from "node:events";
 import { appendFile, mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { request } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -96,11 +98,35 @@ test("keeps a character for the device that saved it, and never loses a newer co
   expect(table.characters.name("mira")).toBe("Mira II");
 });
 
+// A browser that is still sending when the connection ends takes the table for gone, and tries for ever.
+test("refuses a sheet that is too large once all of it has come", async () => {
+  const sent = request(`${table.url}/api/characters`, {
+    method: "POST",
+    headers: { Cookie: mira.device.cookie, "Content-Length": 5_000_000 },
+  });
+  let isAnswered = false;
+  const answer = once(sent, "response").finally(() => {
+    isAnswered = true;
+  });
+  sent.write(Buffer.alloc(4_000_000, "x"));
+  await new Promise((done) => setTimeout(done, 300));
+  expect(isAnswered).toBe(false);
+  sent.end(Buffer.alloc(1_000_000, "x"));
+  const [{ statusCode }] = await answer;
+  expect(statusCode).toBe(413);
+});
+
 test("lets the DM hand a character to another phone, or to whoever claims it", async () => {
   await mira.ask("/api/player-name", { name: "  Ana   B " });
   await mira.device.fetch("/api/alive?vis=hidden");
+  const screen = await sit(table.playerKey, "cscreen");
+  await screen.post({ t: "hello", role: "table" });
+  await screen.device.fetch("/api/alive?vis=visible");
   const { said } = await dm.ask("/api/players");
-  const ana = (said.players as { device: string }[])[0];
+  const [ana, ...others] = said.players as { device: string }[];
+  expect(others).toEqual([]);
+  await mira.hear();
+  await tobin.hear();
   expect(ana).toMatchObject({ name: "Ana B", online: true, visible: false, characters: ["mira"] });
   expect((await mira.ask("/api/players")).status).toBe(403);
   await dm.ask("/api/assign-character", { id: "tobin", device: ana?.device });
@@ -146,6 +172,8 @@ test("shows players no hidden creature and no secret of the others", async () =>
   const ogre = mini("ogre", {
     note: "flees",
     monster: "Ogre",
+    spent: ["Fire Breath|5"],
+    uses: { day: { fly: 1 } },
     conds: [{ id: "grappled", rounds: null, save: null, by: "x" }],
   });
   const minis = [mini("pc:mira"), mini("spy", { hidden: true }), ogre];
@@ -167,8 +195,10 @@ test("shows players no hidden creature and no secret of the others", async () =>
 
   await dm.post({ t: "mini:move", id: "spy", gx: 4, gy: 4 });
   await dm.post({ t: "mini:update", id: "spy", hidden: false });
+  await dm.post({ t: "mini:update", id: "ogre", react: true, spent: [], uses: null });
   await dm.post({ t: "mini:update", id: "ogre", hidden: true, note: "asleep" });
-  const [reveal, , hide] = await mira.hear();
+  const [reveal, , react, hide] = await mira.hear();
+  expect(react).toEqual({ t: "mini:update", id: "ogre", react: true });
   expect(reveal).toMatchObject({ t: "mini:update", hidden: false, reveal: { name: "Creature", gx: 4 } });
   expect(hide).toMatchObject({ t: "mini:del", id: "ogre" });
 });
@@ -460,6 +490,16 @@ test("lets no phone fill the board, and refuses what has no place there", async 
     return taken;
   };
   expect(await count(mira, "mira", 40)).toBe(32);
+  // All at once, each with a picture of its own to be written first.
+  const rush = Array.from({ length: 60 }, (_, n) => {
+    const img = `data:image/png;base64,${btoa(`${n}`)}`;
+    return tobin.post({ t: "mini:add", summon: true, mini: mini(`t-${n}`, { owner: "tobin", monster: "Wolf", img }) });
+  });
+  expect((await Promise.all(rush)).filter((why) => why === "")).toHaveLength(32);
+  await dm.ask("/api/bus", {
+    src: "cdm",
+    msgs: table.board.minis.filter(({ id }) => id.startsWith("t-")).map(({ id }) => ({ msg: { t: "mini:del", id } })),
+  });
   const msgs = Array.from({ length: 130 }, (_, n) => ({ msg: { t: "mini:add", mini: mini(`goblin-${n}`) } }));
   expect((await dm.ask("/api/bus", { src: "cdm", msgs })).said.refused).toEqual([]);
   expect(await count(tobin, "tobin", 2)).toBe(0);
@@ -495,6 +535,17 @@ test("draws no aim of a hidden creature, nor one on it, on a display with the pl
     { t: "aim:set", at: at(1), rings: [], marks: marks.slice(0, 1) },
   ]);
   expect(types(await tobin.hear())).toEqual(["state:full", "hello"]);
+});
+
+test("takes a phone's aim off the table with its turn, when the phone has fallen asleep", async () => {
+  const minis = [mini("pc:mira"), mini("ogre")];
+  await dm.post({ t: "state:full", s: board({ minis, combat: fight("pc:mira", "ogre") }) });
+  await mira.post({ t: "aim:pc", charId: "mira", rings: [{ ft: 5 }] });
+  await dm.post({ t: "doom", v: 3 });
+  await dm.hear();
+  await dm.post({ t: "combat:set", combat: { ...fight("pc:mira", "ogre"), rev: 6, turnIdx: 1 } });
+  await dm.post({ t: "combat:set", combat: { ...fight("pc:mira", "ogre"), rev: 7, turnIdx: 0 } });
+  expect(await dm.hear()).toEqual([{ t: "aim:clear", pc: true }]);
 });
 
 test("starts with damaged files, and keeps them aside", async () => {

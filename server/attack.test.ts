@@ -77,6 +77,16 @@ test("one player's key cannot use up the table's memory", { timeout: 120_000 }, 
   }
   expect([...statuses].sort()).toEqual([200, 409]);
 
+  // Taken apart, each of these fills a hundred megabytes.
+  const device = await openDevice(table.url, table.playerKey);
+  const body = `{"id":"many","data":{"list":[${"{},".repeat(1_300_000)}{}]}}`;
+  const saves = Array.from({ length: 12 }, () => device.fetch("/api/characters", { method: "POST", body }));
+  expect((await Promise.all(saves)).every(({ ok }) => ok)).toBe(true);
+  // And nobody reads what these answer.
+  const answers = await Promise.all(Array.from({ length: 300 }, () => device.fetch("/api/characters?id=many")));
+  expect(answers.every(({ ok }) => ok)).toBe(true);
+  for (const { body } of answers) await body?.cancel();
+
   // A thousand windows wait for a board of three megabytes.
   const img = `data:image/png;base64,${"A".repeat(15_900)}`;
   const minis = Array.from({ length: 200 }, (_, n) => token(`t${n}`, { img, note: "x".repeat(200) }));

@@ -6,6 +6,7 @@ import { basename, join } from "node:path";
 import { classLevels } from "../src/character/charmodel";
 import type { CharacterListing } from "../src/character/store";
 import { record, text } from "../src/core/board/read";
+import { type Kept, keptText } from "./bytes";
 import { clearUnfinished, inTurn, readWhole, writeTogether, writeWhole } from "./disk";
 
 const ID_MAX = 200;
@@ -44,8 +45,10 @@ export type Answer<Gain> = ({ ok: true } & Gain) | Refused;
 export interface Characters {
   /** Those that a device may open or claim; with `isAll`, for the DM, also those of others. */
   list: (device: string, isAll?: boolean) => { characters: CharacterListing[]; elsewhere: number };
+  /** The same as JSON. */
+  listText: (device: string, isAll: boolean) => Buffer;
   /** The record as JSON text; null for the DM, who reads every one. */
-  read: (id: string, device: string | null) => Promise<Answer<{ body: string }>>;
+  read: (id: string, device: string | null) => Promise<Answer<Kept>>;
   /** Writes a record; a free id becomes this device's. `create` refuses an id that is taken. */
   save: (id: unknown, data: unknown, device: string, create: boolean) => Promise<Answer<{ rev: number }>>;
   claim: (id: unknown, device: string) => Promise<Answer<object>>;
@@ -63,6 +66,8 @@ export interface Characters {
   ) => Promise<Answer<{ revs: [number, number] }>>;
   /** Takes a character that no device holds off the table. Its file stays, under another name. */
   remove: (id: unknown) => Promise<Answer<object>>;
+  /** How often phones have saved a character since the table was opened. */
+  saves: (id: string) => number;
   all: () => { id: string; name: string; device: string | null }[];
   holder: (id: string) => string | null;
   heldBy: (device: string) => string[];
@@ -110,19 +115,19 @@ function rowOf(data: Readonly<Record<string, unknown>>): Sheet["row"] {
 
 /** The records that were used last, as JSON. */
 function recentRecords() {
-  const texts = new Map<string, string>();
+  const texts = new Map<string, Kept>();
   let size = 0;
   const drop = (id: string) => {
-    size -= texts.get(id)?.length ?? 0;
+    size -= texts.get(id)?.body.length ?? 0;
     texts.delete(id);
   };
   return {
     drop,
     get: (id: string) => texts.get(id),
-    set: (id: string, body: string) => {
+    set: (id: string, kept: Kept) => {
       drop(id);
-      texts.set(id, body);
-      size += body.length;
+      texts.set(id, kept);
+      size += kept.body.length;
       for (const oldest of texts.keys()) {
         if (size <= RECORDS_MAX) return;
         drop(oldest);
@@ -142,6 +147,7 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
   const folder = join(tableFolder, "characters");
   const sheets = new Map<string, Sheet>();
   const records = recentRecords();
+  const saves = new Map<string, number>();
   const damaged = new Set<string>(); // files that are there and cannot be read: nothing is written over them
   const write = inTurn();
 
@@ -162,18 +168,27 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
 
   const isDamaged = (id: string) => damaged.has(fileOf(folder, id));
 
-  const bodyOf = async (id: string): Promise<string> => {
-    const body = records.get(id) ?? readFile(await readWhole(fileOf(folder, id))).body;
-    records.set(id, body);
-    return body;
+  const load = inTurn(); // of many at once, each would be taken apart at the same time
+
+  const textOf = async (id: string): Promise<Kept> => {
+    const found =
+      records.get(id) ??
+      (await load(async () => records.get(id) ?? keptText(readFile(await readWhole(fileOf(folder, id))).body)));
+    records.set(id, found);
+    return found;
   };
+
+  const bodyOf = async (id: string): Promise<string> => (await textOf(id)).body;
 
   const fileText = (id: string, { rev, device, mtime }: Sheet, body: string) =>
     `${JSON.stringify({ id, rev, device, mtime }).slice(0, -1)},"data":${body}}`;
 
+  let lists = new Map<string, Buffer>(); // as JSON, for each device, until anything changes
+
   const keep = (id: string, sheet: Sheet, body: string) => {
+    lists = new Map();
     sheets.set(id, sheet);
-    records.set(id, body);
+    records.set(id, keptText(body));
   };
 
   const put = async (id: string, sheet: Sheet, body: string) => {
@@ -203,28 +218,36 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
     return { id, sheet: newer(next, rev + 1, device), body: JSON.stringify(next) };
   };
 
+  const list: Characters["list"] = (device, isAll = false) => {
+    const isOpen = (sheet: Sheet) => sheet.device === null || sheet.device === device;
+    const listed = [...sheets].filter(([, sheet]) => isAll || isOpen(sheet));
+    return {
+      characters: listed.map(([id, sheet]) => ({
+        id,
+        mtime: sheet.mtime,
+        ...sheet.row,
+        ...(!isOpen(sheet) && { portrait: "" }), // the DM asks every few seconds
+        bound: sheet.device !== null,
+        mine: sheet.device === device,
+      })),
+      elsewhere: [...sheets.values()].filter((sheet) => !isOpen(sheet)).length,
+    };
+  };
+
   return {
-    list: (device, isAll = false) => {
-      const isOpen = (sheet: Sheet) => sheet.device === null || sheet.device === device;
-      const listed = [...sheets].filter(([, sheet]) => isAll || isOpen(sheet));
-      return {
-        characters: listed.map(([id, sheet]) => ({
-          id,
-          mtime: sheet.mtime,
-          ...sheet.row,
-          ...(!isOpen(sheet) && { portrait: "" }), // the DM asks every few seconds
-          bound: sheet.device !== null,
-          mine: sheet.device === device,
-        })),
-        elsewhere: [...sheets.values()].filter((sheet) => !isOpen(sheet)).length,
-      };
+    list,
+    listText: (device, isAll) => {
+      const key = isAll ? `${device} all` : device;
+      const text = lists.get(key) ?? Buffer.from(JSON.stringify(list(device, isAll)));
+      lists.set(key, text);
+      return text;
     },
 
     read: async (id, device) => {
       if (isDamaged(id)) return DAMAGED;
       const sheet = sheets.get(id);
       if (!sheet) return NOT_HERE;
-      return (device !== null && barrier(sheet, device)) || { ok: true, body: await bodyOf(id) };
+      return (device !== null && barrier(sheet, device)) || { ok: true, ...(await textOf(id)) };
     },
 
     save: (id, data, device, create) =>
@@ -245,6 +268,7 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
         const rev = Math.max(sheet?.rev ?? 0, base ?? 0) + 1;
         const next = { ...given, _rev: rev };
         await put(id, newer(next, rev, device), JSON.stringify(next));
+        saves.set(id, (saves.get(id) ?? 0) + 1);
         return { ok: true, rev };
       }),
 
@@ -307,10 +331,12 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
         const path = fileOf(folder, id);
         await rename(path, `${path}.removed-${now()}`);
         sheets.delete(id);
+        lists = new Map();
         records.drop(id);
         return { ok: true };
       }),
 
+    saves: (id) => saves.get(id) ?? 0,
     all: () => [...sheets].map(([id, { row, device }]) => ({ id, name: row.name ?? "", device })),
     heldBy,
     holder: (id) => sheets.get(id)?.device ?? null,

@@ -125,7 +125,8 @@ function addToken(msg: Fields, { owns, board }: Sender): Checked {
   const summoned = board.minis.filter((one) => one.owner === ownerTag(owner) && !one.id.startsWith("pc:"));
   if (isSummon && summoned.length >= SUMMONS_MAX) return `${SUMMONS_MAX} summoned creatures at once are the most`;
   if (board.minis.length >= MINI_MAX - DM_PLACES) return "the board is too full for it, ask your DM to make room";
-  const { name, cells, color, gx, gy, img, monster } = mini;
+  const { name, color, gx, gy, img, monster } = mini;
+  const cells = isSummon ? mini.cells : 1;
   const token = sanitizeMini({ id, owner, name, cells, color, gx, gy, img, monster: isSummon ? monster : undefined });
   return token ? { t: "mini:add", mini: token, ...(isSummon && { summon: true }) } : UNREADABLE;
 }

@@ -5,6 +5,7 @@
 import type { ServerResponse } from "node:http";
 import { subjectOf } from "../src/core/bus/messages";
 import type { BusMessage, MessageType, RelayEnvelope } from "../src/core/bus/types";
+import { bodyOf, LARGE, once } from "./bytes";
 import type { Guest } from "./keys";
 
 const HEARTBEAT_MS = 15_000;
@@ -23,11 +24,11 @@ const OUTBOX_MAX = 1000;
 /** Windows of one device. */
 const WINDOWS_MAX = 24;
 
+/** Ids of windows whose owner is remembered, long after they fell asleep. */
+const OWNERS_MAX = 10_000;
+
 /** Of more windows than that, one that has been silent for this long gives way. */
 const SILENT_MS = 10_000;
-
-/** A message from this size on is never copied for a window. */
-const LARGE = 16_384;
 
 /** A stream that leaves this many bytes unread is cut: the window comes back for the whole board. */
 const UNREAD_MAX = 16_000_000;
@@ -77,15 +78,6 @@ interface Parcel {
   isKept: boolean;
   json: () => readonly Buffer[]; // a RelayEnvelope
   event: () => readonly Buffer[]; // the same as an event of a stream
-}
-
-/** Makes something when it is first asked for. */
-function once<Value>(make: () => Value): () => Value {
-  let made: Value | undefined;
-  return () => {
-    made ??= make();
-    return made;
-  };
 }
 
 /** A message that no window may miss that it is for. */
@@ -139,23 +131,10 @@ export interface Relay {
   close: () => void;
 }
 
-/** Pieces of a text as the body of an answer. */
-function bodyOf(pieces: readonly Buffer[]): BodyInit {
-  const size = pieces.reduce((sum, { length }) => sum + length, 0);
-  if (size < LARGE) return new Uint8Array(Buffer.concat(pieces));
-  let next = 0;
-  return new ReadableStream<Uint8Array>({
-    pull: (to) => {
-      const piece = pieces[next++];
-      if (piece) to.enqueue(piece);
-      else to.close();
-    },
-  });
-}
-
 /** `wholeBoard` answers the board as this window may see it, once one is known, and what lies on the table. */
 export function openRelay(wholeBoard: (to: Listener) => BusMessage[], now: () => number = Date.now): Relay {
   const windows = new Map<string, Listener>();
+  const owners = new Map<string, Guest>(); // of the windows' ids, which every message tells to all
   let count = Math.floor(now() / 1000) * 1000; // above every number from before a restart
 
   let news: News[] = [];
@@ -246,12 +225,33 @@ export function openRelay(wholeBoard: (to: Listener) => BusMessage[], now: () =>
     return silent !== undefined && windows.delete(silent.cid);
   };
 
+  /** Whether a window may go by this id. Nobody takes another's, but the DM gets back what a player took after a restart. */
+  const mayBe = (cid: string, guest: Guest): boolean => {
+    const owner = owners.get(cid);
+    const isTheirs = owner !== undefined && owner.device !== guest.device;
+    if (isTheirs && (guest.role !== "dm" || owner.role === "dm")) return false;
+    if (isTheirs) {
+      windows.get(cid)?.stream?.end();
+      windows.delete(cid);
+    }
+    return true;
+  };
+
+  const own = (cid: string, guest: Guest) => {
+    owners.delete(cid);
+    owners.set(cid, guest);
+    const oldest = owners.keys().next();
+    if (owners.size > OWNERS_MAX && !oldest.done) owners.delete(oldest.value);
+  };
+
   return {
     listener: (cid, guest, read) => {
       // Numbers come from the clock at the start. They go on from the highest that a window has had, or it would take none.
       if (read !== null && read > count && read < count + CLOCK_MS) count = read;
+      if (!mayBe(cid, guest)) return null;
       const known = windows.get(cid);
-      if (known ? known.guest.device !== guest.device : !makeRoom(guest.device)) return null;
+      if (!known && !makeRoom(guest.device)) return null;
+      if (!known) own(cid, guest);
       const one: Listener = known ?? {
         cid,
         since: count,

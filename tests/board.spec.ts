@@ -215,6 +215,10 @@ test("two fingers hold the map between them, and are never a tap", async ({ open
   await expect.poll(async () => Math.abs((await mark.boundingBox())!.x + 20 - ogre.x)).toBeLessThan(1);
   await page.getByRole("button", { name: "fit the board" }).tap();
   await expect.poll(async () => (await geo()).scale).toBeCloseTo(390 / 1920, 3);
+  // Nor does a finger whose lifting nobody heard of spoil the next tap.
+  await page.locator("#tableView canvas").dispatchEvent("pointerdown", { pointerId: 99, isPrimary: true });
+  await fingers.tap(await at(20.5, 12.5));
+  await expect(toast(page)).toContainText("Creature");
 });
 
 test("the squares of a move are shown, and only those can be tapped", async ({ open, table, request }) => {

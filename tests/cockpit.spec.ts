@@ -299,3 +299,15 @@ test("a handout, a quest and coins reach a player, and a message comes back", as
   await press("Back");
   await expect(pane).toContainText("I keep the lantern");
 });
+
+test("a notice that nothing is saved covers none of the DM's buttons", async ({ open, table }) => {
+  const { page, pane, press } = await openCockpit(open, table, { expects: [/500|session save failed/] });
+  table.intercept(({ path, method }) =>
+    path === "/api/session" && method === "POST" ? { refuse: { status: 500 } } : undefined,
+  );
+  await press("Table");
+  await pane.getByRole("button", { name: "More" }).click();
+  const bar = await page.getByRole("alert").boundingBox();
+  const order = await page.getByRole("banner").boundingBox();
+  expect(order?.y).toBe(bar?.height);
+});

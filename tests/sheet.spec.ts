@@ -44,11 +44,6 @@ test("the Barbarian rolls with the numbers of the sheet, alone", async ({ open }
     await expect(sheet(page).getByRole("button", { name, exact: true })).toBeVisible();
   }
 
-  // And whoever has never played can ask what they mean.
-  await sheet(page).getByRole("button", { name: "Explain the words" }).tap();
-  await expect(page.getByRole("dialog").getByText("Armor class:")).toBeVisible();
-  await page.keyboard.press("Escape");
-
   // A choice of mode is for one roll.
   await sheet(page).getByRole("button", { name: "Advantage", exact: true }).first().tap();
   await dice(page, [4, 20], [17, 20]);

@@ -4,6 +4,7 @@ import type { Edition } from "../src/catalogue/rows";
 import { setClassEntries } from "../src/character/charmodel";
 import { blankCharacter } from "../src/character/record";
 import type { CharacterRecord } from "../src/character/types";
+import { PHYS_KEY } from "../src/core/physdice";
 import { keepHero } from "../tools/site";
 import { walkBuild } from "./builder";
 import { expect, type Open, type OpenOptions, test } from "./page";
@@ -80,6 +81,16 @@ test("scores follow the rules of their method", async ({ open }) => {
   await build(page).getByRole("button", { name: "Roll 4d6 drop lowest" }).click();
   await expect(toast(page)).toHaveText(/^rolled (\d+, ){5}\d+ - place them below$/);
   await build(page).getByRole("button", { name: "Suggest for this class" }).click();
+  await expect(note).toHaveText("6 / 6 placed");
+
+  // Whoever rolls real dice and thinks better of it keeps the scores, and the build stays open.
+  await page.evaluate((key) => localStorage.setItem(key, "1"), PHYS_KEY);
+  await build(page).getByRole("button", { name: "Roll again" }).click();
+  await page.getByRole("button", { name: "Roll", exact: true }).click();
+  const typed = page.getByRole("dialog", { name: /^Score 1/ });
+  await typed.waitFor();
+  await page.goBack();
+  await expect(typed).toHaveCount(0);
   await expect(note).toHaveText("6 / 6 placed");
 });
 

@@ -1,17 +1,24 @@
 // Characters, who plays them, and what they are given.
 import type { Hono } from "hono";
 import type { Table } from "../api";
+import { bodyOf } from "../bytes";
 import { type Env, fieldsOf, forDm, json, refusal, upTo } from "./answers";
 
 export function addCharacters(api: Hono<Env>, table: Table): void {
-  const { post, characters, people, gifts } = table;
+  const { relay, post, characters, people, gifts } = table;
+
+  /** Whether a device only shows the board to everybody: nobody plays on it. */
+  const isScreen = (device: string) => {
+    const windows = [...relay.listeners()].filter(({ guest }) => guest.device === device);
+    return windows.length > 0 && windows.every(({ isDisplay }) => isDisplay);
+  };
 
   api.get("/api/characters", async (c) => {
     const id = c.req.query("id");
     const { device, role } = c.var.guest;
-    if (id === undefined) return c.json(characters.list(device, role === "dm"));
+    if (id === undefined) return json(bodyOf([characters.listText(device, role === "dm")]));
     const found = await characters.read(id, role === "dm" ? null : device);
-    return found.ok ? json(found.body) : refusal(c, found);
+    return found.ok ? json(bodyOf([found.bytes()])) : refusal(c, found);
   });
 
   api.post("/api/characters", upTo(4), async (c) => {
@@ -33,9 +40,10 @@ export function addCharacters(api: Hono<Env>, table: Table): void {
   });
 
   /** The phones at the table, for the DM: their players' names, who is there, and their characters. */
-  api.get("/api/players", forDm, (c) =>
-    c.json({ players: people.list().map((one) => ({ ...one, characters: characters.heldBy(one.device) })) }),
-  );
+  api.get("/api/players", forDm, (c) => {
+    const all = people.list().map((one) => ({ ...one, characters: characters.heldBy(one.device) }));
+    return c.json({ players: all.filter((one) => one.characters.length > 0 || !isScreen(one.device)) });
+  });
 
   /** The DM hands a character to a phone of that list, or with `device` null to whoever claims it. */
   api.post("/api/assign-character", upTo(1), forDm, async (c) => {

@@ -75,8 +75,16 @@ test.each([
   ],
   [
     "lists that are none",
-    { feats: null, inventory: null, weapons: [null, { name: "Club" }, { props: "Finesse, Light" }, { props: 3 }] },
-    { feats: [], inventory: [], weapons: [{ name: "Club" }, { props: ["Finesse", "Light"] }, { props: [] }] },
+    {
+      feats: null,
+      inventory: null,
+      weapons: [null, { name: "Club" }, { props: "Finesse, Light" }, { name: {}, dmgType: 5, props: 3 }],
+    },
+    {
+      feats: [],
+      inventory: [],
+      weapons: [{ name: "Club" }, { props: ["Finesse", "Light"] }, { name: "", dmgType: "", props: [] }],
+    },
   ],
   [
     "odd values in what the sheet reads",

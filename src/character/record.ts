@@ -90,6 +90,8 @@ export function migrate(stored: { id: string }): CharacterRecord {
   if ((c.slots as unknown[]).length !== 9) c.slots = noSlots();
   repairSpells(c.spells as Loose);
   repairHitPoints(c.hp as Loose);
+  const choices = c.choices as Loose;
+  for (const [id, picks] of Object.entries(choices)) if (Array.isArray(picks)) choices[id] = picks.filter(isText);
   c.charOptions = (c.charOptions as unknown[]).filter(isCharOption).map(repairCharOption);
   c.weapons = (c.weapons as unknown[]).filter(isRecord).map(repairWeapon);
   return normalizeStory(repairGear(c as unknown as CharacterRecord));
@@ -136,14 +138,6 @@ const sameContainer = (value: unknown, model: unknown): boolean =>
 
 const isText = (value: unknown): value is string => typeof value === "string";
 
-/** An attack row whose properties can be read; other programs may keep them as a text. */
-function repairWeapon(row: Loose): Loose {
-  const { props } = row;
-  if (props !== undefined)
-    row.props = (typeof props === "string" ? props.split(/, */) : Array.isArray(props) ? props : []).filter(isText);
-  return row;
-}
-
 const isCount = (value: unknown): value is number => typeof value === "number" && value >= 0;
 
 /** The picks say which printing a character follows; without picks, a record that does not say is from before 2024. */
@@ -178,6 +172,18 @@ function repairCharOption(option: Loose): Loose {
   for (const member of ["source", "type"])
     if (option[member] != null && typeof option[member] !== "string") delete option[member];
   return option;
+}
+
+/** What is no text gives way to what an empty row has: a single bad member would stop the whole Attacks card. */
+function repairWeapon(row: Loose): Loose {
+  for (const member of ["name", "dmg1", "dmgType", "range", "src"])
+    if (row[member] != null && !isText(row[member])) row[member] = "";
+  for (const member of ["abil", "prof"]) if (row[member] != null && !isText(row[member])) row[member] = "auto";
+  if (row.dmg2 != null && !isText(row.dmg2)) row.dmg2 = null;
+  const { props } = row; // other programs may keep them as a text
+  if (props !== undefined)
+    row.props = (typeof props === "string" ? props.split(/, */) : Array.isArray(props) ? props : []).filter(isText);
+  return row;
 }
 
 // ---------------------------------------------------------------- notes and story

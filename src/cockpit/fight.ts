@@ -9,7 +9,8 @@ import { askedOf, askPage, headOf } from "./fight/asks";
 import { calls, finish } from "./fight/begin";
 import { creaturePart } from "./fight/creature";
 import { recentPart } from "./fight/recent";
-import { bestiaryPart, setupPart } from "./fight/setup";
+import { joinersPart, setupPart } from "./fight/setup";
+import { readRoster } from "./roster";
 import type { Cockpit } from "./types";
 
 export { mountOrder } from "./fight/order";
@@ -69,10 +70,14 @@ function lastPart(w: Cockpit): HTMLElement[] {
     w.hand = null;
     w.say(desk.commit(finish(desk.ledger.prompts, desk.scene(), Date.now())));
   };
+  const showJoiners = () => {
+    showMore();
+    void readRoster(w.paint); // somebody may have come late
+  };
   // What is found stands below the field, where a long panel ends.
   const more = h("details", { class: "ck-joins", oninput: showMore }, [
-    h("summary", { onclick: showMore }, ["One more creature"]),
-    ...bestiaryPart(w),
+    h("summary", { onclick: showJoiners }, ["Somebody joins the fight"]),
+    ...joinersPart(w),
   ]);
   return [more, h("div", { class: "row" }, [button("End the fight", end, isWon ? "primary block" : "block")])];
 }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { MessageOf, RollAskKind } from "../core/bus/types";
 import { askRoll, callRest, tell } from "./ask";
-import { due, hear, promptOf, rolledSeats, stale } from "./prompts";
+import { due, end, hear, promptOf, rolledSeats, stale } from "./prompts";
 import type { Hero, Prompt, Scene } from "./types";
 
 const scene = (conc = true): Scene => ({
@@ -90,6 +90,12 @@ test("the dead neither rest nor heal", () => {
   const dead = scene();
   dead.heroes.get("Tam")!.ch.hp.deathSaves = { s: 0, f: 3 };
   expect([stale(list, scene(), 10), stale(list, dead, 10)]).toEqual([[], [list[0], list[3]]]);
+});
+
+test("a roll that nobody wants any more goes without a word", () => {
+  const ended = (why: "cancel" | null) => end(ask("death", 1), why, scene(), 2).deed.prompts![0]!.over!.by;
+  expect([ended("cancel"), ended(null)]).toMatchObject([{ why: "cancel" }, { t: "roll:ask-cancel" }]);
+  expect(ended(null)).not.toHaveProperty("why");
 });
 
 test("whoever has not taken a rest is asked for the next one instead", () => {

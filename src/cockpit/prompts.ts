@@ -70,10 +70,13 @@ export function hear(p: Prompt, msg: PromptReply, scene: Scene, now: number): He
 export const canLeaveOut = ({ msg, act }: Prompt): boolean =>
   msg.t === "roll:ask" && msg.kind === "save" && act?.what === "d20";
 
-/** Ends a prompt from here: withdrawn, rolled or typed by the DM with this total, or waited for too long. */
+/**
+ * Ends a prompt from here: withdrawn, rolled or typed by the DM with this total, or waited for too long. The player is told
+ * why; null for what nobody wants any more, which goes without a word.
+ */
 export function end(
   p: Prompt,
-  why: NonNullable<MessageOf<"roll:ask-cancel">["why"]>,
+  why: NonNullable<MessageOf<"roll:ask-cancel">["why"]> | null,
   scene: Scene,
   now: number,
   total?: number,
@@ -81,7 +84,7 @@ export function end(
   if (p.over) return { deed: {} };
   const asked = p.msg;
   if (asked.t === "roll:ask") {
-    const by: PromptEnd = { t: "roll:ask-cancel", id: p.id, charId: asked.charId, why };
+    const by: PromptEnd = { t: "roll:ask-cancel", id: p.id, charId: asked.charId, ...(why && { why }) };
     if (total !== undefined) return rolled(p, asked, { total, faces: [] }, by, scene, now);
     return { deed: { prompts: [over(p, now, by)] }, ...(canLeaveOut(p) && { known: { out: true } }) };
   }

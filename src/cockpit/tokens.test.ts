@@ -5,7 +5,7 @@ import { begin, calls, finish } from "./fight/begin";
 import { hear } from "./prompts";
 import { libraryOf } from "./table.fixture";
 import { another, creatureToken, heroToken, moveTo, putDown, takeAway } from "./tokens";
-import { callInitiative } from "./turns";
+import { callInitiative, joinFight, startFight } from "./turns";
 import type { Prompt } from "./types";
 
 const { hero, beast, table } = libraryOf(assemble(join(import.meta.dirname, "../../content")));
@@ -52,6 +52,19 @@ test("a hero that comes back to the board has its hit points at once", () => {
   t.commit(putDown(heroToken({ id: "Ina", name: "Ina" }), { gx: 2, gy: 2 }, t.scene, t.die));
   expect(t.mini(id).hp).toBe(hp);
   expect(hp).toBeGreaterThan(0);
+});
+
+test("whoever comes during a fight is asked for initiative, and a summoned creature can be given a turn", () => {
+  const t = table([hero("Ina", "Fighter", 5), hero("Tam", "Wizard", 5)], { owl: ["Owl", 5, 0] }, {});
+  t.commit(startFight([{ miniId: "pc:Ina", init: 9 }], t.scene, 0));
+  t.commit(takeAway(t.mini("pc:Tam"), t.scene, t.die, 0));
+  t.commit(putDown(heroToken({ id: "Tam", name: "Tam" }), { gx: 2, gy: 2 }, t.scene, t.die));
+  expect(t.prompts.map(({ msg }) => msg)).toMatchObject([{ charId: "Tam", kind: "initiative" }]);
+  t.dice(10);
+  Object.assign(t.mini("owl"), { hp: undefined, maxHp: undefined }); // as it comes from a phone
+  t.commit(joinFight("owl", t.scene, t.die, 0));
+  expect(t.scene.board.combat?.order.map(({ name }) => name)).toEqual(["owl", "Ina"]);
+  expect(t.mini("owl").hp).toBe(1);
 });
 
 test("creatures get names of their own, and a place in a fight that runs", () => {

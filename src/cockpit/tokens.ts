@@ -2,6 +2,7 @@
 import type { MonsterRow } from "../catalogue/rows";
 import type { CharacterRecord } from "../character/types";
 import { anchorOf } from "../combat/move";
+import { isCharacterRow } from "../combat/seat";
 import { activeMiniId } from "../core/board/combat";
 import { miniCells } from "../core/board/minis";
 import { findById } from "../core/board/read";
@@ -14,7 +15,7 @@ import { uniqueMiniName } from "../table/minis";
 import { joined } from "./draft";
 import { walk } from "./judge";
 import { charIdOf, turnOf } from "./people";
-import { creatureSeats, type Die, mirror, nextTurn, seat } from "./turns";
+import { type Die, joinFight, mirror, nextTurn } from "./turns";
 import type { Deed, Scene } from "./types";
 
 type Placing = MessageOf<"mini:add">;
@@ -60,9 +61,9 @@ export function putDown({ mini }: Placing, at: GridPoint, scene: Scene, die: Die
   const add: Deed = { text: `${mini.name} comes to the board.`, board: [{ t: "mini:add", mini: token }] };
   const after: Scene = { ...scene, board: { ...scene.board, minis: [...minis, token] } };
   const charId = charIdOf(token);
-  if (charId) return joined(add, mirror(charId, after)); // its sheet may have been read long ago
-  if (!combat) return add;
-  return joined(add, ...creatureSeats([token.id], after, die).map((one) => seat(one, after)));
+  const isSeated = combat?.order.some((row) => isCharacterRow(row, { id: charId ?? "", name: "" }));
+  const joins = isSeated ? {} : joinFight(token.id, after, die, Date.now());
+  return joined(add, charId ? mirror(charId, after) : {}, joins); // a sheet may have been read long ago
 }
 
 /** Takes a token off the board. In its own turn the next one begins as any other does. */

@@ -6,11 +6,11 @@ import { downConds } from "../combat/rules";
 import { ownerTag } from "../core/board/read";
 import type { CombatRow, ConditionEntry, ConditionId, Mini } from "../core/board/types";
 import { askRoll } from "./ask";
-import { draftOf, type MiniChange, nextRevision } from "./draft";
+import { draftOf, joined, type MiniChange, nextRevision } from "./draft";
 import { dropConcentration, dropMarks, endConditions, endKeptUp } from "./lasting";
 import { beastAt, charIdOf, editionOf, freshTurn, heroAt } from "./people";
 import { beginTurn, type Die, endTurn, isOut, judgeSave } from "./turns/change";
-import type { Deed, Hero, Scene } from "./types";
+import type { Deed, Hero, Prompt, Scene } from "./types";
 
 export type { Die };
 
@@ -21,15 +21,38 @@ export interface Seat {
   init: number; // its initiative
 }
 
-/** Asks every character on the board for initiative, as its player rolls it. Creatures have `creatureSeats`. */
+/** Asks for initiative, as a player rolls it. */
+function callOf(mini: Mini, charId: string, scene: Scene, now: number): Prompt {
+  const { mode } = checkMode({ actor: mini, edition: editionOf(mini, scene) || null });
+  return askRoll({ charId, kind: "initiative", label: "Initiative", ...(mode && { adv: mode }) }, {}, now);
+}
+
+/** Asks every character on the board for initiative. Creatures have `creatureSeats`. */
 export function callInitiative(scene: Scene, now: number): Deed {
   const draft = draftOf(scene);
   for (const mini of scene.board.minis) {
     const charId = charIdOf(mini);
     if (charId === null || downOf(heroAt(mini, scene)?.ch)?.dead) continue;
-    const { mode } = checkMode({ actor: mini, edition: editionOf(mini, scene) || null });
-    const adv = mode ? { adv: mode } : {};
-    draft.ask(askRoll({ charId, kind: "initiative", label: "Initiative", ...adv }, {}, now));
+    draft.ask(callOf(mini, charId, scene, now));
+  }
+  return draft.deed();
+}
+
+/** Gives a token that has none a place in the running fight: a creature rolls at once, a character's player is asked. */
+export function joinFight(id: string, scene: Scene, die: Die, now: number): Deed {
+  const mini = scene.board.minis.find((one) => one.id === id);
+  if (!mini || !scene.board.combat) return {};
+  const charId = charIdOf(mini);
+  if (charId !== null) return { prompts: [callOf(mini, charId, scene, now)] };
+  return joined(lifeOf([mini], scene), ...creatureSeats([id], scene, die).map((one) => seat(one, scene)));
+}
+
+/** The hit points of creatures that came without, as those do that a player summons: by their stat blocks. */
+export function lifeOf(creatures: readonly Mini[], scene: Scene): Deed {
+  const draft = draftOf(scene);
+  for (const mini of creatures) {
+    const hp = Math.min(999, beastAt(mini, scene)?.row.hp ?? 0);
+    if (mini.hp === undefined && hp > 0) draft.set(mini.id, { hp, maxHp: hp });
   }
   return draft.deed();
 }

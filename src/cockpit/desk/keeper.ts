@@ -160,7 +160,7 @@ export function createKeeper(
     const hasEnded = Boolean(turn) && !current;
     turn = current;
     if (offers.length) commit({ acts: offers.map((act) => ({ ...act, state: "final" })) });
-    for (const p of stale(ledger.prompts, scene(), now(), hasEnded)) take(p, end(p, "ended", scene(), now()));
+    for (const p of stale(ledger.prompts, scene(), now(), hasEnded)) take(p, end(p, null, scene(), now()));
   }
 
   /** A token follows its character's sheet. That is nothing to take back. */

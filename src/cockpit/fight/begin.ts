@@ -4,7 +4,7 @@ import { joined } from "../draft";
 import { charIdOf, heroAt } from "../people";
 import { end, rolledSeats } from "../prompts";
 import { roll } from "../roll";
-import { creatureSeats, type Die, endFight, startFight } from "../turns";
+import { creatureSeats, type Die, endFight, lifeOf, startFight } from "../turns";
 import type { Deed, Prompt, Scene } from "../types";
 
 /** What the DM reads of a fight's first step. */
@@ -31,7 +31,7 @@ export function begin(list: readonly Prompt[], scene: Scene, die: Die, now: numb
     ),
     ...rolledSeats(list),
   ];
-  return joined(startFight(seats, scene, now), { prompts: used(list), text: BEGINS });
+  return joined(lifeOf(creatures, scene), startFight(seats, scene, now), { prompts: used(list), text: BEGINS });
 }
 
 /** Rolls initiative for a player who is not there. */
@@ -47,6 +47,6 @@ export function finish(list: readonly Prompt[], scene: Scene, now: number): Deed
   const unwanted = list.filter(
     ({ msg, over }) => !over && msg.t === "roll:ask" && (msg.kind === "initiative" || msg.kind === "death"),
   );
-  const ends = unwanted.map((p) => end(p, "ended", scene, now).deed);
+  const ends = unwanted.map((p) => end(p, null, scene, now).deed);
   return joined(endFight(scene), ...ends, { prompts: used(list), text: "The fight is over." });
 }

@@ -1,14 +1,18 @@
 // One creature's page: whose turn it is, or whoever is selected.
 
+import { downOf } from "../../combat/down";
 import type { Option } from "../../combat/options";
 import { feetLeft } from "../../combat/rules";
-import type { Mini, Turn } from "../../core/board/types";
+import { isCharacterRow } from "../../combat/seat";
+import type { CombatRow, Mini, Turn } from "../../core/board/types";
+import { die } from "../../core/chance";
 import { button, el, h } from "../../core/elements";
 import { take } from "../board";
 import { who } from "../parts";
 import { armourOf, beastAt, charIdOf, freshTurn, heroAt, turnOf } from "../people";
 import { phoneOf } from "../roster";
-import type { Cockpit } from "../types";
+import { joinFight } from "../turns";
+import type { Cockpit, Prompt } from "../types";
 import { blockOf } from "./block";
 import { conditionsPart, lifePart, tokenPart } from "./body";
 import { deedsPart } from "./deeds";
@@ -34,6 +38,22 @@ function leftOf(mini: Mini, turn: Turn | null, fresh: Turn, options: readonly Op
     marks("Legendary", fresh.laMax - (mini.uses?.la ?? 0), fresh.laMax),
   ];
   return h("p", { class: "ck-left" }, parts);
+}
+
+/** What gives whoever came during the fight, such as a summoned creature, its turns; null where nothing is missing. */
+function joinButton(w: Cockpit, mini: Mini): HTMLElement | null {
+  const { board, ledger, scene } = w.desk;
+  const charId = charIdOf(mini) ?? "";
+  const isIn = (row: CombatRow) => row.miniId === mini.id || isCharacterRow(row, { id: charId, name: "" });
+  const isAsked = ({ over, msg }: Prompt) =>
+    !over && msg.t === "roll:ask" && msg.kind === "initiative" && msg.charId === charId;
+  const isOut = mini.defeated === true || downOf(heroAt(mini, scene())?.ch)?.dead === true;
+  if (!board.combat || isOut || board.combat.order.some(isIn) || ledger.prompts.some(isAsked)) return null;
+  const join = () => {
+    const joins = joinFight(mini.id, scene(), die, Date.now());
+    w.say(w.desk.commit({ ...joins, ...(!charId && { text: `${mini.name} joins the fight.` }) }));
+  };
+  return button(charId ? "Ask for initiative" : "Give it a turn", join, "block");
 }
 
 /** The page of a creature or a character. What is seldom changed by hand stands open for whoever is selected. */
@@ -64,6 +84,7 @@ export function creaturePart(w: Cockpit, mini: Mini): HTMLElement[] {
   const walks = w.hand?.does === "walk" && w.hand.by === mini.id;
   const move = button("Move", () => take(w, walks ? null : { does: "walk", by: mini.id, to: null }), "small");
   move.ariaPressed = `${walks}`;
+  const join = joinButton(w, mini);
   const charId = charIdOf(mini);
   const options = hero?.options ?? beast?.options ?? [];
   const isDown = mini.defeated === true && !charId;
@@ -73,6 +94,7 @@ export function creaturePart(w: Cockpit, mini: Mini): HTMLElement[] {
   return [
     head,
     ...(combat && !isDown ? [leftOf(mini, turn, fresh, options)] : []),
+    ...(join ? [join] : []),
     ...unread,
     ...(charId ? [playedPart(charId, mini.name, deeds)] : deeds),
     ...(w.selected === mini.id ? body : [opens("Hit points, conditions, token", body)]),

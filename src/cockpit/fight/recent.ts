@@ -7,6 +7,7 @@ import { rolledLately } from "./answers";
 import { BEGINS } from "./begin";
 
 const LINES = 6;
+const OWN_ROLLS = 3; // of these at most: whoever plays with the dice pushes nothing else away
 
 /** The last few things that happened, the newest first. */
 export function recentPart(w: Cockpit): HTMLElement[] {
@@ -21,7 +22,10 @@ export function recentPart(w: Cockpit): HTMLElement[] {
     return [{ at, name, words, undo: undoable(ledger, id) ? id : null }];
   });
   const begun = ledger.steps[since]?.at ?? 0;
-  const own = ledger.rolls.flatMap(({ at, who, words }) => (at < begun ? [] : [{ at, name: who, words }]));
+  const own = ledger.rolls
+    .filter(({ at }) => at >= begun)
+    .slice(-OWN_ROLLS)
+    .map(({ at, who, words }) => ({ at, name: who, words }));
   const all = [...steps, ...[...rolledLately(w), ...own].map((one) => ({ ...one, undo: null }))]
     .sort((a, b) => b.at - a.at)
     .slice(0, LINES);

@@ -6,7 +6,7 @@ import { button, el, h, hint } from "../../core/elements";
 import { check } from "../../core/fields";
 import { take } from "../board";
 import { row } from "../parts";
-import { readCharacter } from "../requests";
+import { type CharacterRow, readCharacter } from "../requests";
 import { phoneOf, roster } from "../roster";
 import { creatureToken, heroToken, withPortrait } from "../tokens";
 import type { Cockpit } from "../types";
@@ -47,9 +47,19 @@ function placeHero(w: Cockpit, id: string, name: string): void {
   take(w, { does: "place", msg, whole });
 }
 
-/** The characters of the table, with a way to the board for whoever is not there. */
+const isOnBoard = ({ desk }: Cockpit, charId: string) => desk.board.minis.some(({ id }) => id === `pc:${charId}`);
+
+/** A character of the table, with a way to the board if it is not there. */
+function heroRow(w: Cockpit, { id, name }: CharacterRow): HTMLElement {
+  const isHere = isOnBoard(w, id);
+  const player = phoneOf(id)?.name;
+  const words = isHere ? "on the board" : player ? `${player} plays` : "nobody plays this character";
+  const place = button("Place", () => placeHero(w, id, name), "small");
+  place.ariaLabel = `Place ${name}`;
+  return row(name, words, isHere ? null : place);
+}
+
 function heroes(w: Cockpit): HTMLElement[] {
-  const { minis } = w.desk.board;
   if (!roster.characters.length)
     return [
       hint(
@@ -58,14 +68,7 @@ function heroes(w: Cockpit): HTMLElement[] {
           : roster.error,
       ),
     ];
-  return roster.characters.map(({ id, name }) => {
-    const isHere = minis.some((mini) => mini.id === `pc:${id}`);
-    const player = phoneOf(id)?.name;
-    const words = isHere ? "on the board" : player ? `${player} plays` : "nobody plays this character";
-    const place = button("Place", () => placeHero(w, id, name), "small");
-    place.ariaLabel = `Place ${name}`;
-    return row(name, words, isHere ? null : place);
-  });
+  return roster.characters.map((one) => heroRow(w, one));
 }
 
 function creatures(w: Cockpit): HTMLElement[] {
@@ -87,8 +90,8 @@ function creatures(w: Cockpit): HTMLElement[] {
   });
 }
 
-/** The bestiary, for before a fight and for whoever joins it. */
-export function bestiaryPart(w: Cockpit): HTMLElement[] {
+/** The bestiary. */
+function bestiaryPart(w: Cockpit): HTMLElement[] {
   const search = h("input", {
     type: "search",
     "aria-label": "Search the bestiary",
@@ -110,6 +113,12 @@ export function bestiaryPart(w: Cockpit): HTMLElement[] {
   };
   return [h("label", null, [search]), check("Hidden from the players", hidden, hide), ...creatures(w)];
 }
+
+/** Who may come to a fight that runs: characters that are not on the board, and creatures. */
+export const joinersPart = (w: Cockpit): HTMLElement[] => [
+  ...roster.characters.filter(({ id }) => !isOnBoard(w, id)).map((one) => heroRow(w, one)),
+  ...bestiaryPart(w),
+];
 
 /** Who will fight. */
 export function setupPart(w: Cockpit): HTMLElement[] {

@@ -47,7 +47,8 @@ function textOf(copy: DeviceCopy): string {
 function parse(text: string | null): DeviceCopy | null {
   try {
     const copy: unknown = JSON.parse(text ?? "null");
-    return isRecord(copy) && isRecord(copy.data) ? (copy as unknown as DeviceCopy) : null;
+    const isWhole = isRecord(copy) && isRecord(copy.data) && (copy.sent === undefined || Array.isArray(copy.sent));
+    return isWhole ? (copy as unknown as DeviceCopy) : null;
   } catch {
     return null;
   }

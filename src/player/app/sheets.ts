@@ -294,7 +294,7 @@ addEventListener("popstate", () => {
   if (!isArmed) return;
   isArmed = false;
   if (!stack.length) return;
-  sheetBack();
+  if (!cancelOpen()) sheetBack(); // a box for typed dice lies over every sheet
   writeEntry(); // the next Back may follow at once
 });
 

@@ -1,4 +1,4 @@
-// The words of the game that each step of the build and the Sheet tab use, for someone who has never played.
+// The words of the game that each step of the build uses, for someone who has never played.
 import type { BuildStep } from "../../rules/types";
 
 export type Term = readonly [word: string, meaning: string];
@@ -60,34 +60,8 @@ const MASTERIES: readonly Term[] = [
   ["Vex", "Your next attack on that enemy has advantage."],
 ];
 
-/** The terms of each step, and of the sheet in play. */
-export const TERMS: Readonly<Record<BuildStep | "play", readonly Term[]>> = {
-  play: [
-    [
-      "HP",
-      "Hit points: how much damage you can still take. Tap them to take damage or to heal. At 0 you fall unconscious.",
-    ],
-    ["AC", "Armor class: what an attack must roll to hit you. Higher is better."],
-    ["Speed", "How many feet you walk in one turn of a fight. A square on the map is 5 feet."],
-    ["DC", "What an enemy must roll to withstand your spells."],
-    [
-      "Atk",
-      "What you add to a d20 to hit: at the top with a spell, beside a weapon with that weapon. Then you roll damage.",
-    ],
-    ["d20, 2d6+3", "Dice to roll: one with 20 sides; two with 6 sides, and 3 added."],
-    [
-      "Prof",
-      "Your proficiency bonus: what you add to rolls for which you are trained. It is in all figures here already.",
-    ],
-    ["Init", "Initiative: the roll that decides who acts first in a fight."],
-    ["Passive perc", "Passive Perception: what you notice without looking for it. The DM asks for it."],
-    SAVE,
-    ["STR, DEX, CON", "Strength, Dexterity (how quick you are) and Constitution (how tough)."],
-    ["INT, WIS, CHA", "Intelligence, Wisdom (how much you notice) and Charisma (how you impress others)."],
-    ["Advantage, disadvantage", "You roll the d20 twice and take the higher, or the lower. The DM says when."],
-    ["Crit", "A 20 on the d20 hits whatever the AC, and you roll the damage dice twice."],
-    ["Hit Dice", "What you spend on a short rest to get hit points back."],
-  ],
+/** The terms of each step. */
+export const TERMS: Readonly<Record<BuildStep, readonly Term[]>> = {
   class: [
     [
       "Class",

@@ -97,13 +97,15 @@ function grantedCard({ char }: Sheet, { granted, prepares }: SheetCasting): HTML
 function listBlock(s: Sheet, entry: SpellList): HTMLElement {
   const { title, list, owner, need, note } = entry;
   const names = owner ? owner.spells[list] : (s.char.spells?.[list] ?? []);
-  const given = list === "book" ? null : givenAnyway(s);
+  const given = list === "book" ? null : givenAnyway(s, owner);
   return spellBlock({ title, names, need, note, given, choose: () => fillList(s, entry) });
 }
 
-/** What a species, a feat or a feature gives beside a class's picks, by bare name, with its source. */
-function givenAnyway(s: Sheet): Map<string, string> {
+/** What a species, a feat or the class's own features give beside its picks, by bare name, with its source. */
+function givenAnyway(s: Sheet, owner: SpellList["owner"]): Map<string, string> {
   const given = heldSpellLabels(s, false);
-  for (const { name, from } of s.casting?.granted ?? []) given.set(bareSpellName(name), from);
+  const [first] = s.castingClasses; // it has what names no class
+  for (const { name, from, cls = first?.name } of s.casting?.granted ?? [])
+    if (!owner || cls === owner.name) given.set(bareSpellName(name), from);
   return given;
 }

@@ -10,7 +10,7 @@ import { edit } from "../app/edit";
 import { hooks } from "../app/hooks";
 import { saveNow } from "../app/save";
 import { closeSheet, sheet, toast } from "../app/sheets";
-import { explainWords } from "./explain";
+import { TERMS } from "./glossary";
 import { activeSteps, carriedAbilityPicks, firstOpenStep, hereFix, type StepEntry, stepDone, stepList } from "./order";
 import { fillRest } from "./scoring";
 import { type Go, missingWords, paintStep } from "./steps";
@@ -118,10 +118,17 @@ function page(s: Sheet, refs: RulesRefs, walk: Walk, strip: HTMLElement, go: Go)
 }
 
 function titleRow(title: string, id: BuildStep): HTMLElement {
-  return h("div", { class: "row spread titled" }, [
-    hint(title),
-    button("Explain the words", () => explainWords(id), "quiet small"),
-  ]);
+  const explain = () =>
+    sheet("What these words mean", (body) => {
+      body.append(
+        h(
+          "dl",
+          { class: "facts" },
+          TERMS[id].flatMap(([word, meaning]) => [el("dt", null, word), el("dd", null, meaning)]),
+        ),
+      );
+    });
+  return h("div", { class: "row spread titled" }, [hint(title), button("Explain the words", explain, "quiet small")]);
 }
 
 /** Tells of an order that has changed since the player last saw it. */

@@ -4,7 +4,7 @@ import { ABIL_NAMES, ABILS, fmtMod } from "../../catalogue/data";
 import type { AbilityKey } from "../../catalogue/rows";
 import { totalLevel } from "../../character/charmodel";
 import { downOf } from "../../combat/down";
-import { button, card, el, h, hint, tile } from "../../core/elements";
+import { button, card, el, hint, tile } from "../../core/elements";
 import { loadLate } from "../../core/late";
 import { keepCard, keepDrawn } from "../../core/repaint";
 import { speedNote } from "../../rules/load";
@@ -120,10 +120,7 @@ function tableCard(s: Sheet): HTMLElement {
     inspiration(s),
     ...keptSaves([s, ...conditions], () => [
       ...speedHint(s),
-      h("div", { class: "row spread explain" }, [
-        hint("INIT · tap to roll initiative"),
-        button("Explain the words", () => void explainWords(), "quiet small"),
-      ]),
+      hint("INIT · tap to roll initiative"),
       ...savingThrows(s),
     ]),
   );
@@ -250,9 +247,6 @@ export async function openLevelUp(): Promise<void> {
 export async function openCharacterDetails(): Promise<void> {
   await (await withBuild(() => import("../guide/steps"), "openCharacterDetails"))?.openCharacterDetails();
 }
-
-const explainWords = async () =>
-  (await withBuild(() => import("../guide/explain"), "explainWords"))?.explainWords("play");
 
 /** Asks for the character's picture. */
 export async function pickPortrait(): Promise<void> {

@@ -50,6 +50,8 @@ export function wireInput(box: HTMLElement): void {
   box.addEventListener("touchstart", noFling, { passive: false });
   box.addEventListener("pointerdown", (ev) => {
     if (onControl(ev)) return;
+    // The first finger finds no other there: one whose lifting was never heard of would make every tap half a pinch.
+    if (ev.isPrimary) dropFingers();
     try {
       box.setPointerCapture(ev.pointerId);
     } catch {
