@@ -89,6 +89,7 @@ function uploadCard(open?: (id: string) => void): HTMLElement {
       news.say(result.error ?? "that character could not be uploaded");
       toast("nothing was uploaded", "bad");
     }
+    news.nodes.findLast((node) => !node.hidden)?.scrollIntoView({ block: "nearest" }); // a small screen ends above it
   };
 
   const choices = (id: string, { canReplace }: UploadCollision) => {

@@ -99,8 +99,8 @@ function begin(make: (common: { charId: string; note: string }) => Aim): boolean
   return true;
 }
 
-/** As many squares a small phone shows to each side of the middle. */
-const IN_VIEW = 5;
+/** As many squares a small phone shows beside the middle, and above and below it. */
+const IN_VIEW = { gx: 5, gy: 1 };
 
 /** The place nearest to the own token from which the next creature to attack is in view. */
 function lookout(opt: Option, own: Mini): GridPoint {
@@ -108,8 +108,11 @@ function lookout(opt: Option, own: Mini): GridPoint {
     (mini) => !mini.id.startsWith("pc:") && !mini.owner && !mini.hidden && !mini.defeated && !refusal(opt, own, mini),
   );
   const next = isKind(opt) ? null : foes.sort((a, b) => distFt(own, a) - distFt(own, b))[0];
-  const along = (from: number, to: number) => from + Math.sign(to - from) * Math.max(0, Math.abs(to - from) - IN_VIEW);
-  return next ? { gx: along(own.gx, next.gx), gy: along(own.gy, next.gy) } : own;
+  const along = (axis: "gx" | "gy", to: GridPoint) => {
+    const way = to[axis] - own[axis];
+    return own[axis] + Math.sign(way) * Math.max(0, Math.abs(way) - IN_VIEW[axis]);
+  };
+  return next ? { gx: along("gx", next), gy: along("gy", next) } : own;
 }
 
 /** Ends whatever is being aimed. */
