@@ -116,6 +116,22 @@ test("refuses a sheet that is too large once all of it has come", async () => {
   expect(statusCode).toBe(413);
 });
 
+test("keeps nobody waiting for phones whose large sheets come slowly", async () => {
+  const slow = await Promise.all(
+    Array.from({ length: 5 }, async () => {
+      const { cookie } = await openDevice(table.url, table.playerKey);
+      const headers = { Cookie: cookie, "Content-Length": 100_000 };
+      const sent = request(`${table.url}/api/characters`, { method: "POST", headers });
+      sent.on("error", () => {});
+      sent.write("{");
+      return sent;
+    }),
+  );
+  const data = { name: "Mira", notes: "x".repeat(100_000) };
+  expect((await mira.ask("/api/characters", { id: "mira", data })).status).toBe(200);
+  for (const sent of slow) sent.destroy();
+});
+
 test("lets the DM hand a character to another phone, or to whoever claims it", async () => {
   await mira.ask("/api/player-name", { name: "  Ana   B " });
   await mira.device.fetch("/api/alive?vis=hidden");

@@ -118,6 +118,7 @@ test("a table that is killed while it writes has every change that it had answer
     const say = (msg: object) => post(dm, "/api/bus", { src: "cdm", msg });
     if (round === 0) await say({ t: "state:full", s: { ...defaultState(), minis: [token("ogre")] } });
     const id = `mira-${round}`;
+    const before = answered.coins;
     const write = async (what: "moves" | "coins", send: (n: number) => Promise<Response>) => {
       for (let n = answered[what] + 1; ; n++) {
         if (!(await send(n)).ok) throw new Error("refused");
@@ -133,7 +134,7 @@ test("a table that is killed while it writes has every change that it had answer
     await writing;
     const again = await startServer({ port: 0, dataDir: folder, pages: folder });
     const found = await again.characters.read(id, null);
-    const coins = found.ok ? JSON.parse(found.body).coins : 0;
+    const coins = found.ok ? JSON.parse(found.body).coins : before; // killed before its first save
     const at = again.board.minis[0]?.gx ?? 0;
     await again.close();
     // One more may have reached the disk, whose answer nobody heard.

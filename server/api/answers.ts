@@ -5,7 +5,7 @@ import { bodyLimit } from "hono/body-limit";
 import { record } from "../../src/core/board/read";
 import type { Refused } from "../characters";
 import type { Guest } from "../keys";
-import { LARGE, whenThereIsRoom } from "./large";
+import { inLineOf, LARGE, whenThereIsRoom } from "./large";
 
 export type Env = { Bindings: HttpBindings; Variables: { guest: Guest } };
 export type Ask = Context<Env>;
@@ -45,7 +45,11 @@ export function upTo(megabytes: number): MiddlewareHandler<Env> {
     const length = c.req.header("Transfer-Encoding") === undefined ? c.req.header("Content-Length") : undefined;
     if (length !== undefined && Number(length) < LARGE) return next();
     if (length !== undefined && Number(length) > maxSize) return refuseAfter(c, Number(length));
-    return whenThereIsRoom(c.var.guest.device, async () => (length === undefined ? counting(c, next) : next()));
+    const read = async () => {
+      await c.req.arrayBuffer().catch(() => {}); // the one who wants its fields finds none
+      return whenThereIsRoom(next);
+    };
+    return inLineOf(c.var.guest.device, async () => (length === undefined ? counting(c, read) : read()));
   };
 }
 

@@ -1,4 +1,5 @@
 // Large bodies wait for each other: taken apart, one can fill thirty times its size, and a hundred at once all of the memory.
+import { inTurn } from "../disk";
 
 /** Bodies from this size on, in bytes, and how many of them are taken apart at the same time. */
 export const LARGE = 65_536;
@@ -6,9 +7,9 @@ const AT_ONCE = 3;
 
 let places = AT_ONCE;
 const waiting: (() => void)[] = [];
-const lines = new Map<string, Promise<unknown>>(); // the last of each device, so that none keeps the others waiting
 
-async function inPlace<Gain>(work: () => Promise<Gain>): Promise<Gain> {
+/** Takes a large body apart, and does what belongs to it. All of it has come: nobody waits for a slow phone. */
+export async function whenThereIsRoom<Gain>(work: () => Promise<Gain>): Promise<Gain> {
   if (places > 0) places--;
   else await new Promise<void>((done) => waiting.push(done));
   try {
@@ -20,14 +21,16 @@ async function inPlace<Gain>(work: () => Promise<Gain>): Promise<Gain> {
   }
 }
 
-/** Does what belongs to a large body, one of a device after the other. Until then nothing of the body is read. */
-export async function whenThereIsRoom<Gain>(device: string, work: () => Promise<Gain>): Promise<Gain> {
-  const own = (lines.get(device) ?? Promise.resolve()).then(() => inPlace(work));
-  const over = own.catch(() => {}); // its own caller hears of it
-  lines.set(device, over);
+const lines = new Map<string, { run: ReturnType<typeof inTurn>; count: number }>();
+
+/** Does this for a device when all is done that it asked for before. So the bodies of one wait only for each other. */
+export async function inLineOf<Gain>(device: string, work: () => Promise<Gain>): Promise<Gain> {
+  const line = lines.get(device) ?? { run: inTurn(), count: 0 };
+  lines.set(device, line);
+  line.count++;
   try {
-    return await own;
+    return await line.run(work);
   } finally {
-    if (lines.get(device) === over) lines.delete(device);
+    if (--line.count === 0) lines.delete(device);
   }
 }
