@@ -169,7 +169,7 @@ const nameOf = ({ name, id }: CharacterListing): string => name?.trim() || displ
 function elsewhereWords(count: number): string {
   if (!(count > 0)) return "";
   const who = count === 1 ? "One character at this table is" : `${count} characters at this table are`;
-  return `${who} tied to another device. If yours is missing, this phone counts as a new device (the table's link changed, or this is another browser): ask the DM to hand it to this phone (Players > Give > Who plays it) - then it opens here.`;
+  return `${who} tied to another device. If yours is missing, this phone counts as a new device (the table's link changed, or this is another browser): ask the DM to hand it to this phone (Game Tools > Players' phones) - then it opens here.`;
 }
 
 /** What tells a character from another at a glance; its id when it shares its name. */
