@@ -1,4 +1,6 @@
+import { once } from "node:events";
 import { appendFile, mkdir, mkdtemp, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { request } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -96,6 +98,40 @@ test("keeps a character for the device that saved it, and never loses a newer co
   expect(table.characters.name("mira")).toBe("Mira II");
 });
 
+// A browser that is still sending when the connection ends takes the table for gone, and tries for ever.
+test("refuses a sheet that is too large once all of it has come", async () => {
+  const sent = request(`${table.url}/api/characters`, {
+    method: "POST",
+    headers: { Cookie: mira.device.cookie, "Content-Length": 5_000_000 },
+  });
+  let isAnswered = false;
+  const answer = once(sent, "response").finally(() => {
+    isAnswered = true;
+  });
+  sent.write(Buffer.alloc(4_000_000, "x"));
+  await new Promise((done) => setTimeout(done, 300));
+  expect(isAnswered).toBe(false);
+  sent.end(Buffer.alloc(1_000_000, "x"));
+  const [{ statusCode }] = await answer;
+  expect(statusCode).toBe(413);
+});
+
+test("keeps nobody waiting for phones whose large sheets come slowly", async () => {
+  const slow = await Promise.all(
+    Array.from({ length: 5 }, async () => {
+      const { cookie } = await openDevice(table.url, table.playerKey);
+      const headers = { Cookie: cookie, "Content-Length": 100_000 };
+      const sent = request(`${table.url}/api/characters`, { method: "POST", headers });
+      sent.on("error", () => {});
+      sent.write("{");
+      return sent;
+    }),
+  );
+  const data = { name: "Mira", notes: "x".repeat(100_000) };
+  expect((await mira.ask("/api/characters", { id: "mira", data })).status).toBe(200);
+  for (const sent of slow) sent.destroy();
+});
+
 test("lets the DM hand a character to another phone, or to whoever claims it", async () => {
   await mira.ask("/api/player-name", { name: "  Ana   B " });
   await mira.device.fetch("/api/alive?vis=hidden");
@@ -152,6 +188,8 @@ test("shows players no hidden creature and no secret of the others", async () =>
   const ogre = mini("ogre", {
     note: "flees",
     monster: "Ogre",
+    spent: ["Fire Breath|5"],
+    uses: { day: { fly: 1 } },
     conds: [{ id: "grappled", rounds: null, save: null, by: "x" }],
   });
   const minis = [mini("pc:mira"), mini("spy", { hidden: true }), ogre];
@@ -173,8 +211,10 @@ test("shows players no hidden creature and no secret of the others", async () =>
 
   await dm.post({ t: "mini:move", id: "spy", gx: 4, gy: 4 });
   await dm.post({ t: "mini:update", id: "spy", hidden: false });
+  await dm.post({ t: "mini:update", id: "ogre", react: true, spent: [], uses: null });
   await dm.post({ t: "mini:update", id: "ogre", hidden: true, note: "asleep" });
-  const [reveal, , hide] = await mira.hear();
+  const [reveal, , react, hide] = await mira.hear();
+  expect(react).toEqual({ t: "mini:update", id: "ogre", react: true });
   expect(reveal).toMatchObject({ t: "mini:update", hidden: false, reveal: { name: "Creature", gx: 4 } });
   expect(hide).toMatchObject({ t: "mini:del", id: "ogre" });
 });
@@ -466,6 +506,16 @@ test("lets no phone fill the board, and refuses what has no place there", async 
     return taken;
   };
   expect(await count(mira, "mira", 40)).toBe(32);
+  // All at once, each with a picture of its own to be written first.
+  const rush = Array.from({ length: 60 }, (_, n) => {
+    const img = `data:image/png;base64,${btoa(`${n}`)}`;
+    return tobin.post({ t: "mini:add", summon: true, mini: mini(`t-${n}`, { owner: "tobin", monster: "Wolf", img }) });
+  });
+  expect((await Promise.all(rush)).filter((why) => why === "")).toHaveLength(32);
+  await dm.ask("/api/bus", {
+    src: "cdm",
+    msgs: table.board.minis.filter(({ id }) => id.startsWith("t-")).map(({ id }) => ({ msg: { t: "mini:del", id } })),
+  });
   const msgs = Array.from({ length: 130 }, (_, n) => ({ msg: { t: "mini:add", mini: mini(`goblin-${n}`) } }));
   expect((await dm.ask("/api/bus", { src: "cdm", msgs })).said.refused).toEqual([]);
   expect(await count(tobin, "tobin", 2)).toBe(0);

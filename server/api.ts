@@ -108,7 +108,11 @@ export function tableApi(table: Table, guestOf: (c: Context) => Guest | null): H
     );
   });
 
-  api.post("/api/bus", upTo(8), async (c) => {
+  const [ofPlayers, ofDm] = [upTo(2), upTo(8)]; // only the DM's windows send whole boards
+
+  api.post("/api/bus", (c, next) => (c.var.guest.role === "dm" ? ofDm : ofPlayers)(c, next));
+
+  api.post("/api/bus", async (c) => {
     const { src, msgs, ...single } = await fieldsOf(c);
     const posted = (Array.isArray(msgs) ? msgs : [single]).map(record);
     const marks = posted.map(({ read }) => (typeof read === "number" ? read : null));

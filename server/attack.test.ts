@@ -77,6 +77,16 @@ test("one player's key cannot use up the table's memory", { timeout: 120_000 }, 
   }
   expect([...statuses].sort()).toEqual([200, 409]);
 
+  // Taken apart, each of these fills a hundred megabytes.
+  const device = await openDevice(table.url, table.playerKey);
+  const body = `{"id":"many","data":{"list":[${"{},".repeat(1_300_000)}{}]}}`;
+  const saves = Array.from({ length: 12 }, () => device.fetch("/api/characters", { method: "POST", body }));
+  expect((await Promise.all(saves)).every(({ ok }) => ok)).toBe(true);
+  // And nobody reads what these answer.
+  const answers = await Promise.all(Array.from({ length: 300 }, () => device.fetch("/api/characters?id=many")));
+  expect(answers.every(({ ok }) => ok)).toBe(true);
+  for (const { body } of answers) await body?.cancel();
+
   // A thousand windows wait for a board of three megabytes.
   const img = `data:image/png;base64,${"A".repeat(15_900)}`;
   const minis = Array.from({ length: 200 }, (_, n) => token(`t${n}`, { img, note: "x".repeat(200) }));
@@ -108,6 +118,7 @@ test("a table that is killed while it writes has every change that it had answer
     const say = (msg: object) => post(dm, "/api/bus", { src: "cdm", msg });
     if (round === 0) await say({ t: "state:full", s: { ...defaultState(), minis: [token("ogre")] } });
     const id = `mira-${round}`;
+    const before = answered.coins;
     const write = async (what: "moves" | "coins", send: (n: number) => Promise<Response>) => {
       for (let n = answered[what] + 1; ; n++) {
         if (!(await send(n)).ok) throw new Error("refused");
@@ -123,7 +134,7 @@ test("a table that is killed while it writes has every change that it had answer
     await writing;
     const again = await startServer({ port: 0, dataDir: folder, pages: folder });
     const found = await again.characters.read(id, null);
-    const coins = found.ok ? JSON.parse(found.body).coins : 0;
+    const coins = found.ok ? JSON.parse(found.body).coins : before; // killed before its first save
     const at = again.board.minis[0]?.gx ?? 0;
     await again.close();
     // One more may have reached the disk, whose answer nobody heard.

@@ -5,6 +5,7 @@ import type { CampaignDoc, CampaignSave } from "../src/cockpit/requests";
 import { cleanList, flag, isNumber, oneOf, present, record, text } from "../src/core/board/read";
 import { isHandoutImg } from "../src/core/handout";
 import type { QuestState, SharedView, WikiType } from "../src/player/story/shared";
+import { once } from "./bytes";
 import { inTurn, readOrSetAside, writeWhole } from "./disk";
 
 const ITEMS_MAX = 2000; // of each kind
@@ -24,6 +25,7 @@ export interface Campaign {
   read: () => CampaignDoc & { rev: string };
   /** What players may read. */
   shared: () => SharedView;
+  sharedText: () => Buffer; // the same as JSON
   /**
    * Saves the whole document; answers its revision and whether players see something else now, or null when it was made on
    * an older one.
@@ -131,11 +133,15 @@ export async function openCampaign(folder: string, now: () => number = Date.now)
   let doc = kept?.doc ?? readDoc({ campaign: FIRST });
   let rev = kept?.rev ?? "0";
   let view = withoutDrafts(doc);
+  const shared = () => ({ ...view, rev });
+  const write = () => once(() => Buffer.from(JSON.stringify(shared())));
+  let written = write();
 
   return {
     id: () => doc.campaign.id,
     read: () => ({ ...doc, rev }),
-    shared: () => ({ ...view, rev }),
+    shared,
+    sharedText: () => written(),
     save: (body) =>
       inLine(async () => {
         if (String((record(body) as Partial<CampaignSave>)._baseRev) !== rev) return null;
@@ -148,6 +154,7 @@ export async function openCampaign(folder: string, now: () => number = Date.now)
         rev = nextRev;
         const before = JSON.stringify(view);
         view = withoutDrafts(doc);
+        written = write();
         return { rev, isNews: JSON.stringify(view) !== before };
       }),
   };

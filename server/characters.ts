@@ -6,6 +6,7 @@ import { basename, join } from "node:path";
 import { classLevels } from "../src/character/charmodel";
 import type { CharacterListing } from "../src/character/store";
 import { record, text } from "../src/core/board/read";
+import { type Kept, keptText } from "./bytes";
 import { clearUnfinished, inTurn, readWhole, writeTogether, writeWhole } from "./disk";
 
 const ID_MAX = 200;
@@ -44,8 +45,10 @@ export type Answer<Gain> = ({ ok: true } & Gain) | Refused;
 export interface Characters {
   /** Those that a device may open or claim; with `isAll`, for the DM, also those of others. */
   list: (device: string, isAll?: boolean) => { characters: CharacterListing[]; elsewhere: number };
+  /** The same as JSON. */
+  listText: (device: string, isAll: boolean) => Buffer;
   /** The record as JSON text; null for the DM, who reads every one. */
-  read: (id: string, device: string | null) => Promise<Answer<{ body: string }>>;
+  read: (id: string, device: string | null) => Promise<Answer<Kept>>;
   /** Writes a record; a free id becomes this device's. `create` refuses an id that is taken. */
   save: (id: unknown, data: unknown, device: string, create: boolean) => Promise<Answer<{ rev: number }>>;
   claim: (id: unknown, device: string) => Promise<Answer<object>>;
@@ -112,19 +115,19 @@ function rowOf(data: Readonly<Record<string, unknown>>): Sheet["row"] {
 
 /** The records that were used last, as JSON. */
 function recentRecords() {
-  const texts = new Map<string, string>();
+  const texts = new Map<string, Kept>();
   let size = 0;
   const drop = (id: string) => {
-    size -= texts.get(id)?.length ?? 0;
+    size -= texts.get(id)?.body.length ?? 0;
     texts.delete(id);
   };
   return {
     drop,
     get: (id: string) => texts.get(id),
-    set: (id: string, body: string) => {
+    set: (id: string, kept: Kept) => {
       drop(id);
-      texts.set(id, body);
-      size += body.length;
+      texts.set(id, kept);
+      size += kept.body.length;
       for (const oldest of texts.keys()) {
         if (size <= RECORDS_MAX) return;
         drop(oldest);
@@ -165,18 +168,27 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
 
   const isDamaged = (id: string) => damaged.has(fileOf(folder, id));
 
-  const bodyOf = async (id: string): Promise<string> => {
-    const body = records.get(id) ?? readFile(await readWhole(fileOf(folder, id))).body;
-    records.set(id, body);
-    return body;
+  const load = inTurn(); // of many at once, each would be taken apart at the same time
+
+  const textOf = async (id: string): Promise<Kept> => {
+    const found =
+      records.get(id) ??
+      (await load(async () => records.get(id) ?? keptText(readFile(await readWhole(fileOf(folder, id))).body)));
+    records.set(id, found);
+    return found;
   };
+
+  const bodyOf = async (id: string): Promise<string> => (await textOf(id)).body;
 
   const fileText = (id: string, { rev, device, mtime }: Sheet, body: string) =>
     `${JSON.stringify({ id, rev, device, mtime }).slice(0, -1)},"data":${body}}`;
 
+  let lists = new Map<string, Buffer>(); // as JSON, for each device, until anything changes
+
   const keep = (id: string, sheet: Sheet, body: string) => {
+    lists = new Map();
     sheets.set(id, sheet);
-    records.set(id, body);
+    records.set(id, keptText(body));
   };
 
   const put = async (id: string, sheet: Sheet, body: string) => {
@@ -206,28 +218,36 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
     return { id, sheet: newer(next, rev + 1, device), body: JSON.stringify(next) };
   };
 
+  const list: Characters["list"] = (device, isAll = false) => {
+    const isOpen = (sheet: Sheet) => sheet.device === null || sheet.device === device;
+    const listed = [...sheets].filter(([, sheet]) => isAll || isOpen(sheet));
+    return {
+      characters: listed.map(([id, sheet]) => ({
+        id,
+        mtime: sheet.mtime,
+        ...sheet.row,
+        ...(!isOpen(sheet) && { portrait: "" }), // the DM asks every few seconds
+        bound: sheet.device !== null,
+        mine: sheet.device === device,
+      })),
+      elsewhere: [...sheets.values()].filter((sheet) => !isOpen(sheet)).length,
+    };
+  };
+
   return {
-    list: (device, isAll = false) => {
-      const isOpen = (sheet: Sheet) => sheet.device === null || sheet.device === device;
-      const listed = [...sheets].filter(([, sheet]) => isAll || isOpen(sheet));
-      return {
-        characters: listed.map(([id, sheet]) => ({
-          id,
-          mtime: sheet.mtime,
-          ...sheet.row,
-          ...(!isOpen(sheet) && { portrait: "" }), // the DM asks every few seconds
-          bound: sheet.device !== null,
-          mine: sheet.device === device,
-        })),
-        elsewhere: [...sheets.values()].filter((sheet) => !isOpen(sheet)).length,
-      };
+    list,
+    listText: (device, isAll) => {
+      const key = isAll ? `${device} all` : device;
+      const text = lists.get(key) ?? Buffer.from(JSON.stringify(list(device, isAll)));
+      lists.set(key, text);
+      return text;
     },
 
     read: async (id, device) => {
       if (isDamaged(id)) return DAMAGED;
       const sheet = sheets.get(id);
       if (!sheet) return NOT_HERE;
-      return (device !== null && barrier(sheet, device)) || { ok: true, body: await bodyOf(id) };
+      return (device !== null && barrier(sheet, device)) || { ok: true, ...(await textOf(id)) };
     },
 
     save: (id, data, device, create) =>
@@ -311,6 +331,7 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
         const path = fileOf(folder, id);
         await rename(path, `${path}.removed-${now()}`);
         sheets.delete(id);
+        lists = new Map();
         records.drop(id);
         return { ok: true };
       }),

@@ -7,6 +7,7 @@ import { extname, join, resolve, sep } from "node:path";
 import { Readable } from "node:stream";
 import { promisify } from "node:util";
 import { brotliCompress, constants, gzip } from "node:zlib";
+import { bodyOf } from "./bytes";
 
 /** Extension to content type, and whether compressing such a file is worth it. */
 const TYPES = new Map<string, readonly [type: string, packs: boolean]>([
@@ -137,7 +138,7 @@ export function serveFiles(served: readonly Served[]): FileServer {
       const body = await packedBody(file.path, about, packer);
       headers.set("Content-Encoding", packer[0]);
       headers.set("Content-Length", String(body.length));
-      return new Response(new Uint8Array(body), { headers });
+      return new Response(bodyOf([body]), { headers });
     }
     // Some browsers play no video, and others repeat none, that they cannot ask for in parts.
     if (!packs) headers.set("Accept-Ranges", "bytes");

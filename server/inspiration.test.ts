@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type Characters, openCharacters } from "./characters";
-import { followInspiration } from "./inspiration";
+import { openInspiration } from "./inspiration";
 
 let folder: string;
 let characters: Characters;
@@ -20,12 +20,15 @@ afterEach(async () => {
 });
 
 test.each([
-  ["a phone that is off finds it on the sheet", false, true],
-  ["a phone that took it, and whose player used it at once, gets no second one", true, false],
-])("%s", async (_, isThere, has) => {
+  ["a phone that is off finds it on the sheet", false, false, true],
+  ["a phone that is off finds it there after the table closed", false, true, true],
+  ["a phone that took it, and whose player used it at once, gets no second one", true, false, false],
+])("%s", async (_, isThere, isClosing, has) => {
   const tell = vi.fn();
-  followInspiration("mira", characters, tell);
+  const inspiration = openInspiration(characters, tell);
+  inspiration.follow("mira");
   if (isThere) await characters.save("mira", { name: "Mira", inspiration: false, _rev: 1 }, "phone", false);
+  if (isClosing) await inspiration.close();
   vi.advanceTimersByTime(10_000);
   await characters.assign("mira", "phone"); // behind whatever is being written
   const found = await characters.read("mira", null);

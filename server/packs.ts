@@ -2,6 +2,7 @@
 import { readdir, readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { record } from "../src/core/board/read";
+import { inTurn } from "./disk";
 
 const FILE_MAX = 24 * 1024 * 1024;
 
@@ -10,7 +11,15 @@ const TYPES = ["spells", "items", "monsters", "classes", "races", "backgrounds",
 
 export interface Packs {
   list: () => Promise<{ id: string; name: string; unreadable?: true }[]>;
-  read: (id: string) => Promise<{ id: string; name: string; entries: Record<string, unknown> } | null>;
+  /** A pack's id, name and entries, as JSON. */
+  read: (id: string) => Promise<Buffer | null>;
+}
+
+/** A pack file as it was read, until it changes: every phone asks for it at the start of an evening. */
+interface Pack {
+  stamp: string;
+  name: string;
+  text: Buffer; // for the phones
 }
 
 export function openPacks(tableFolder: string): Packs {
@@ -24,14 +33,25 @@ export function openPacks(tableFolder: string): Packs {
     return names.filter((name) => /^[^.].*\.json$/i.test(name)).map((name) => name.slice(0, -".json".length));
   };
 
+  const known = new Map<string, Pack>();
+  const inLine = inTurn(); // taken apart, a large pack fills a good part of the memory
+
   /** Only ever given an id that the folder listed. */
-  const open = async (id: string) => {
-    const path = join(folder, `${id}.json`);
-    if ((await stat(path)).size > FILE_MAX) throw new Error("too large");
-    const file = record(JSON.parse(await readFile(path, "utf8")));
-    const entries = Object.fromEntries(TYPES.filter((type) => file[type]).map((type) => [type, file[type]]));
-    return { id, name: typeof file.name === "string" && file.name ? file.name : id, entries };
-  };
+  const open = (id: string) =>
+    inLine(async (): Promise<Pack> => {
+      const path = join(folder, `${id}.json`);
+      const { size, mtimeMs } = await stat(path);
+      const stamp = `${size}-${mtimeMs}`;
+      const before = known.get(id);
+      if (before?.stamp === stamp) return before;
+      if (size > FILE_MAX) throw new Error("too large");
+      const file = record(JSON.parse(await readFile(path, "utf8")));
+      const entries = Object.fromEntries(TYPES.filter((type) => file[type]).map((type) => [type, file[type]]));
+      const name = typeof file.name === "string" && file.name ? file.name : id;
+      const pack = { stamp, name, text: Buffer.from(JSON.stringify({ id, name, entries })) };
+      known.set(id, pack);
+      return pack;
+    });
 
   return {
     list: async () =>
@@ -43,6 +63,12 @@ export function openPacks(tableFolder: string): Packs {
           ),
         ),
       ),
-    read: async (id) => ((await ids()).includes(id) ? open(id).catch(() => null) : null),
+    read: async (id) => {
+      if (!(await ids()).includes(id)) return null;
+      return open(id).then(
+        ({ text }) => text,
+        () => null,
+      );
+    },
   };
 }

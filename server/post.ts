@@ -10,7 +10,7 @@ import type { BusMessage, MessageType, NoticeFields } from "../src/core/bus/type
 import type { KeptBoard } from "./board";
 import type { Characters } from "./characters";
 import type { Handouts } from "./handouts";
-import { followInspiration } from "./inspiration";
+import { openInspiration } from "./inspiration";
 import type { Guest } from "./keys";
 import { checkPlayerPost } from "./playerposts";
 import { type Listener, type Relay, SERVER } from "./relay";
@@ -124,6 +124,8 @@ export interface Post {
   tell: (msg: BusMessage, to?: (one: Listener) => boolean) => void;
   /** A board from storage as this guest may see it. */
   boardFor: (guest: Guest, stored: unknown) => BoardState;
+  /** Writes what still waits for a phone. */
+  close: () => Promise<void>;
   /** The whole board as a window may see it, and the handout on it for those that show or lead it. */
   wholeBoard: (to: Listener) => BusMessage[];
 }
@@ -157,14 +159,11 @@ export function openPost(
     return kept.apply(msg);
   };
 
-  /** False when the message came before. */
-  const isNew = (id: string | undefined) => {
-    if (!id) return true;
-    if (ids.has(id)) return false;
+  const remember = (id: string | undefined) => {
+    if (!id) return;
     ids.add(id);
     const oldest = ids.values().next();
     if (ids.size > IDS_MAX && !oldest.done) ids.delete(oldest.value);
-    return true;
   };
 
   /** Whether a window is among those that a message is for. */
@@ -283,6 +282,7 @@ export function openPost(
   };
 
   const tell: Post["tell"] = (msg, to = () => true) => relay().tell(SERVER, msg, to);
+  const inspiration = openInspiration(characters, tell);
 
   const turnNow = ({ combat }: BoardState) => `turn ${combat && [combat.round, combat.turnIdx]}`;
 
@@ -307,15 +307,19 @@ export function openPost(
       };
       // What a phone aims at gets its place here, also when the DM plays on it.
       const isFree = from.guest.role === "dm" && posted.t !== "aim:pc";
-      const checked = isFree ? posted : checkPlayerPost(posted, sender);
-      const refused = OF_THE_TABLE.has(posted.t)
-        ? "only the table itself says that"
-        : typeof checked === "string"
-          ? checked
-          : fullness(kept.board, checked);
-      if (refused !== null || typeof checked === "string") return { refused, written: DONE };
+      const judge = (msg: BusMessage): BusMessage | string => {
+        if (OF_THE_TABLE.has(msg.t)) return "only the table itself says that";
+        const checked = isFree ? msg : checkPlayerPost(msg, sender);
+        return typeof checked === "string" ? checked : (fullness(kept.board, checked) ?? checked);
+      };
+      const checked = judge(posted);
+      if (typeof checked === "string") return { refused: checked, written: DONE };
       const msg = await pictures.take(checked);
-      if (!isNew(msg._mid)) return taken();
+      if (msg._mid && ids.has(msg._mid)) return taken();
+      // While a picture was written, others may have taken the last places.
+      const now = msg.t.endsWith(":add") ? judge(posted) : msg;
+      if (typeof now === "string") return { refused: now, written: DONE };
+      remember(msg._mid);
       if (msg.t === "hello" && msg.role === "table" && !from.isDisplay) {
         from.isDisplay = true;
         if (from.guest.role !== "dm") relay().catchUp(from); // it was taken for a phone until now
@@ -329,11 +333,12 @@ export function openPost(
       if (posted.t === "aim:pc") aimedIn = msg.t === "aim:set" ? turnNow(kept.board) : "";
       if (msg.t === "state:req" && kept.isKnown()) relay().catchUp(from);
       else pass(from, msg);
-      if (msg.t === "insp:give") followInspiration(String(msg.charId), characters, tell);
+      if (msg.t === "insp:give") inspiration.follow(String(msg.charId));
       return taken(msg.t === "view" ? apply(msg).kept : handouts.hear(msg));
     },
 
     tell,
+    close: inspiration.close,
 
     boardFor: ({ role, device }, stored) => {
       const board = sanitizeState(stored);

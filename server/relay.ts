@@ -5,6 +5,7 @@
 import type { ServerResponse } from "node:http";
 import { subjectOf } from "../src/core/bus/messages";
 import type { BusMessage, MessageType, RelayEnvelope } from "../src/core/bus/types";
+import { bodyOf, LARGE, once } from "./bytes";
 import type { Guest } from "./keys";
 
 const HEARTBEAT_MS = 15_000;
@@ -28,9 +29,6 @@ const OWNERS_MAX = 10_000;
 
 /** Of more windows than that, one that has been silent for this long gives way. */
 const SILENT_MS = 10_000;
-
-/** A message from this size on is never copied for a window. */
-const LARGE = 16_384;
 
 /** A stream that leaves this many bytes unread is cut: the window comes back for the whole board. */
 const UNREAD_MAX = 16_000_000;
@@ -82,15 +80,6 @@ interface Parcel {
   event: () => readonly Buffer[]; // the same as an event of a stream
 }
 
-/** Makes something when it is first asked for. */
-function once<Value>(make: () => Value): () => Value {
-  let made: Value | undefined;
-  return () => {
-    made ??= make();
-    return made;
-  };
-}
-
 /** A message that no window may miss that it is for. */
 interface News {
   type: MessageType;
@@ -140,20 +129,6 @@ export interface Relay {
   /** Sends the whole board. */
   catchUp: (to: Listener) => void;
   close: () => void;
-}
-
-/** Pieces of a text as the body of an answer. */
-function bodyOf(pieces: readonly Buffer[]): BodyInit {
-  const size = pieces.reduce((sum, { length }) => sum + length, 0);
-  if (size < LARGE) return new Uint8Array(Buffer.concat(pieces));
-  let next = 0;
-  return new ReadableStream<Uint8Array>({
-    pull: (to) => {
-      const piece = pieces[next++];
-      if (piece) to.enqueue(piece);
-      else to.close();
-    },
-  });
 }
 
 /** `wholeBoard` answers the board as this window may see it, once one is known, and what lies on the table. */

@@ -208,6 +208,7 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
         server.closeIdleConnections();
         setTimeout(() => server.closeAllConnections(), LAST_ANSWERS_MS).unref();
       });
+      await post.close();
       await board.close();
       await leaveFolder();
     },

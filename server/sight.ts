@@ -19,15 +19,18 @@ function visibleHealth({ hp, maxHp = hp }: Mini): Pick<Mini, "hp" | "maxHp"> {
   return { hp: hp <= 0 ? 0 : hp >= maxHp ? 4 : hp * 2 > maxHp ? 3 : 2, maxHp: 4 };
 }
 
-/** A token without who holds it, who marked it, what it concentrates on, the DM's notes, and a creature's hit points. */
+/**
+ * A token without who holds it, who marked it, what it concentrates on and the DM's notes; and a creature without its hit
+ * points, and without what it has used up, which names it.
+ */
 function visibleMini(mini: Mini, combat: BoardCombat | null, minis: readonly Mini[]): Mini {
-  const { markBy, concOn, note, monster, sneakAt, hp, maxHp, temp, ...seen } = mini;
+  const { markBy, concOn, note, monster, sneakAt, hp, maxHp, temp, uses, spent, ...seen } = mini;
   if (mini.conds) seen.conds = visibleConds(mini.conds);
   const sneak = sneakAt && visibleSneak(sneakAt, combat, minis);
   return {
     ...seen,
     name: publicName(mini),
-    ...(isPlayers(mini) ? present({ monster, hp, maxHp, temp }) : visibleHealth(mini)),
+    ...(isPlayers(mini) ? present({ monster, hp, maxHp, temp, uses, spent }) : visibleHealth(mini)),
     ...(sneak && { sneakAt: sneak }),
   };
 }
@@ -124,7 +127,7 @@ function visibleUpdate(msg: MessageOf<"mini:update">, wasSeen: boolean, board: B
   const { reveal, markBy, concOn, note, ...seen } = msg;
   if (!isPlayers(mini)) {
     const isHurt = "hp" in msg || "maxHp" in msg;
-    for (const exact of ["hp", "maxHp", "temp"] as const) delete seen[exact];
+    for (const secret of ["hp", "maxHp", "temp", "uses", "spent"] as const) delete seen[secret];
     if (isHurt) Object.assign(seen, visibleHealth(mini));
   }
   if (seen.conds) seen.conds = visible.conds ?? [];

@@ -3,6 +3,7 @@ import { mkdir, readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { record, text } from "../src/core/board/read";
 import { activeShapes, sanitizeState, type WorldMapBackup, type WorldMapState } from "../src/worldmap/document";
+import { type Kept, keptText } from "./bytes";
 import { clearUnfinished, inTurn, readWhole, setAside, writeWhole } from "./disk";
 
 /** Under which address the DM's own map pictures are served: those that were put into the folder by hand. */
@@ -18,7 +19,7 @@ const BACKUP = /^backup-(\d+)-(\d+)-(\d+)\.json$/;
 export interface WorldMap {
   folder: string;
   /** The document as JSON with its revision; null while its file is damaged. */
-  read: (forPlayers: boolean) => { rev: string; body: string } | null;
+  read: (forPlayers: boolean) => ({ rev: string } & Kept) | null;
   /** Newest first. */
   backups: () => Promise<WorldMapBackup[]>;
   /** Saves the whole document; answers its revision, or null when the given one is no longer the newest. */
@@ -46,7 +47,7 @@ export async function openWorldMap(tableFolder: string, now: () => number = Date
 
   let rev = "0";
   let state: WorldMapState | null = null; // null while the file is damaged
-  let shown = new Map<boolean, string>(); // as JSON, for the DM and for players
+  let shown = new Map<boolean, Kept>(); // as JSON, for the DM and for players
   let backedUp = 0;
 
   const take = (json: string) => {
@@ -98,9 +99,9 @@ export async function openWorldMap(tableFolder: string, now: () => number = Date
 
     read: (isForPlayers) => {
       if (!state) return null;
-      const body = shown.get(isForPlayers) ?? JSON.stringify(isForPlayers ? forPlayers(state) : state);
-      shown.set(isForPlayers, body);
-      return { rev, body };
+      const text = shown.get(isForPlayers) ?? keptText(JSON.stringify(isForPlayers ? forPlayers(state) : state));
+      shown.set(isForPlayers, text);
+      return { rev, ...text };
     },
 
     backups: async () =>

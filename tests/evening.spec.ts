@@ -186,7 +186,7 @@ test("an evening at the table, and the next day", async ({ open, table }) => {
   // A short rest, a level, treasure and a word to the DM.
   await room("Players");
   await dm.press("Short rest");
-  await expect(pane).toContainText("has not taken the short rest yet");
+  await expect(pane.getByText("has not taken the short rest yet").first()).toBeInViewport(); // above the bestiary
   for (const phone of phones) await button(phone, "Take the short rest").tap();
   await expect(pane).not.toContainText("has not taken the short rest yet");
   await ben.locator("#charName").tap();

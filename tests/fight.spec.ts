@@ -112,6 +112,25 @@ test("missiles of a higher slot fly at two creatures, and the slot is spent once
   expect(heard("act:req")).toHaveLength(1);
 });
 
+test("aiming begins where the nearest creature is in view, and can be done by keyboard", async ({
+  open,
+  table,
+  request,
+}) => {
+  const dm = await sitAsDm(request, table);
+  const { page, heard, begin, pane } = await fight(open, table, dm);
+  await begin();
+  for (const [id, gx] of Object.entries({ Goblin: 32.5, Worg: 35.5 }))
+    await dm.say({ t: "mini:move", id, gx, gy: 12.5 });
+  await pane.getByRole("button", { name: /^Fire Bolt/ }).press("Enter");
+  await expect(page.locator("#tvPlaceBar")).toContainText("Tap a target on the board.");
+  const left = () => page.evaluate(() => __jwp.table.screenPos("Goblin")?.x ?? Number.NaN);
+  await expect.poll(left).toBeLessThan(page.viewportSize()!.width);
+  await expect(page.getByRole("button", { name: "Goblin, 60 ft" })).toBeFocused();
+  await page.keyboard.press("Enter");
+  await expect.poll(() => heard("act:req").map((sent) => (sent as MessageOf<"act:req">).targets)).toEqual([["Goblin"]]);
+});
+
 test("a request goes out until the DM answers, and again when the DM is back", async ({ open, table, request }) => {
   test.setTimeout(90_000);
   const dm = await sitAsDm(request, table);

@@ -166,6 +166,18 @@ test("characters of this device come along to a table, never over somebody else'
   await expect(dialog(page).getByRole("button", { name: /^Open / })).toHaveCount(3);
 });
 
+test("a hero played alone is played on at the table", async ({ open, table }) => {
+  const page = await playAlone(open, "Torva", { device: "desktop", expects: [/404 /] });
+  await page.goto(`/?key=${table.playerKey}`);
+  await page.getByRole("textbox", { name: "your name" }).fill("Kim");
+  await page.keyboard.press("Enter");
+  await press(page, "Bring one from this phone");
+  await press(page, "Upload");
+  await press(page, "Play Torva Redmane");
+  await expect(dialog(page)).toBeHidden();
+  await expect(page.locator("#hdrHP")).toHaveText("14/14");
+});
+
 test("a table that does not know this device is not joined", async ({ open }) => {
   const page = await playAlone(open, "Torva", { device: "desktop" });
   await openTools(page, "Join a table");

@@ -14,6 +14,9 @@ test("a fight is run on one phone and goes on after a reload", async ({ open }) 
   await press(page, "Add monster");
   await page.getByLabel("Search the bestiary").fill("goblin");
   await press(page, "Add Goblin, challenge rating 1/4");
+  const toast = page.locator("#toast");
+  await expect(toast).toHaveText("added Goblin");
+  expect(await toast.evaluate((line) => line.getBoundingClientRect().height)).toBeLessThan(80); // and not the whole sheet's
   await press(page, "More");
   await press(page, "Add Goblin, challenge rating 1/4");
   await press(page, "Close");

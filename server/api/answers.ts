@@ -5,6 +5,7 @@ import { bodyLimit } from "hono/body-limit";
 import { record } from "../../src/core/board/read";
 import type { Refused } from "../characters";
 import type { Guest } from "../keys";
+import { inLineOf, LARGE, whenThereIsRoom } from "./large";
 
 export type Env = { Bindings: HttpBindings; Variables: { guest: Guest } };
 export type Ask = Context<Env>;
@@ -19,17 +20,36 @@ export const refusal = (c: Ask, { status, code, error }: Refused) => c.json({ ok
 /** The body's fields; none when it is no JSON. */
 export const fieldsOf = async (c: Ask) => record(await c.req.json().catch(() => null));
 
+/** Of a body that is refused, so much is read to its end. */
+const READ_AWAY_MAX = 64 * MB;
+
 /** Refuses a body of more megabytes. */
 export function upTo(megabytes: number): MiddlewareHandler<Env> {
   const maxSize = megabytes * MB;
-  const counting = bodyLimit({
-    maxSize,
-    onError: (c) => c.json({ error: "this is too large for the table" }, 413),
-  });
-  return (c, next) => {
+  const refuse = (c: Context) => c.json({ error: "this is too large for the table" }, 413);
+  const counting = bodyLimit({ maxSize, onError: refuse });
+
+  /** Over a slow network, an answer to a body that is still on its way would get lost with the connection. */
+  const refuseAfter = async (c: Ask, length: number) => {
+    const { incoming } = c.env;
+    if (length <= READ_AWAY_MAX && !incoming.readableEnded) {
+      const over = new Promise((done) => incoming.once("end", done).once("close", done));
+      incoming.resume();
+      await over;
+    }
+    return refuse(c);
+  };
+
+  return async (c, next) => {
     // Nearly every request says its length: then nothing has to look at the body before it is read.
     const length = c.req.header("Transfer-Encoding") === undefined ? c.req.header("Content-Length") : undefined;
-    return length !== undefined && Number(length) <= maxSize ? next() : counting(c, next);
+    if (length !== undefined && Number(length) < LARGE) return next();
+    if (length !== undefined && Number(length) > maxSize) return refuseAfter(c, Number(length));
+    const read = async () => {
+      await c.req.arrayBuffer().catch(() => {}); // the one who wants its fields finds none
+      return whenThereIsRoom(next);
+    };
+    return inLineOf(c.var.guest.device, async () => (length === undefined ? counting(c, read) : read()));
   };
 }
 

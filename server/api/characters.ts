@@ -1,6 +1,7 @@
 // Characters, who plays them, and what they are given.
 import type { Hono } from "hono";
 import type { Table } from "../api";
+import { bodyOf } from "../bytes";
 import { type Env, fieldsOf, forDm, json, refusal, upTo } from "./answers";
 
 export function addCharacters(api: Hono<Env>, table: Table): void {
@@ -15,9 +16,9 @@ export function addCharacters(api: Hono<Env>, table: Table): void {
   api.get("/api/characters", async (c) => {
     const id = c.req.query("id");
     const { device, role } = c.var.guest;
-    if (id === undefined) return c.json(characters.list(device, role === "dm"));
+    if (id === undefined) return json(bodyOf([characters.listText(device, role === "dm")]));
     const found = await characters.read(id, role === "dm" ? null : device);
-    return found.ok ? json(found.body) : refusal(c, found);
+    return found.ok ? json(bodyOf([found.bytes()])) : refusal(c, found);
   });
 
   api.post("/api/characters", upTo(4), async (c) => {

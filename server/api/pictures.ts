@@ -1,7 +1,8 @@
 // Pictures, videos and packs.
 import type { Hono } from "hono";
 import type { Table } from "../api";
-import { type Env, fieldsOf, forDm, upTo } from "./answers";
+import { bodyOf } from "../bytes";
+import { type Env, fieldsOf, forDm, json, upTo } from "./answers";
 
 export function addPictures(api: Hono<Env>, table: Table): void {
   const { post, uploads, packs } = table;
@@ -31,6 +32,6 @@ export function addPictures(api: Hono<Env>, table: Table): void {
     const id = c.req.query("id");
     if (id === undefined) return c.json({ packs: await packs.list() });
     const pack = await packs.read(id);
-    return pack ? c.json(pack) : c.json({ error: "the table has no such pack" }, 404);
+    return pack ? json(bodyOf([pack])) : c.json({ error: "the table has no such pack" }, 404);
   });
 }

@@ -1,6 +1,7 @@
 // What the party knows between two evenings: the campaign's texts, handouts and the world map. And whether it is recorded.
 import type { Hono } from "hono";
 import type { Table } from "../api";
+import { bodyOf } from "../bytes";
 import { searchShared } from "../search";
 import { type Ask, type Env, fieldsOf, forDm, json, upTo } from "./answers";
 
@@ -18,7 +19,7 @@ export function addStory(api: Hono<Env>, table: Table): void {
     return c.json({ ok: true, rev: saved.rev });
   });
 
-  api.get("/api/campaign/shared", (c) => c.json(campaign.shared()));
+  api.get("/api/campaign/shared", () => json(bodyOf([campaign.sharedText()])));
 
   api.post("/api/search", upTo(1), async (c) => c.json(searchShared(campaign.shared(), await fieldsOf(c))));
 
@@ -44,7 +45,7 @@ export function addStory(api: Hono<Env>, table: Table): void {
     const isPlayers = c.var.guest.role !== "dm" || c.req.query("view") === "player";
     const found = worldMap.read(isPlayers);
     if (!found) return isPlayers ? c.json({ unavailable: true }) : c.json({ backups: await worldMap.backups() }, 409);
-    const answer = json(found.body);
+    const answer = json(bodyOf([found.bytes()]));
     answer.headers.set("X-Worldmap-Rev", found.rev);
     return answer;
   });

@@ -52,8 +52,8 @@ function draw(w: Cockpit): Drawn {
     ...(asked ? askPage(w, asked) : []),
     ...first,
     ...(shown ? creaturePart(w, shown) : []),
-    ...(combat || selected || isCalling ? [] : setupPart(w)),
     ...later,
+    ...(combat || selected || isCalling ? [] : setupPart(w)),
     ...recentPart(w),
     ...(combat ? lastPart(w) : []),
   ];

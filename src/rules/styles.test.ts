@@ -89,6 +89,8 @@ test("2024 styles are feats, which a Paladin chooses from with its own", () => {
   const modern: ClassRow = { ...martial("Paladin", 2), edition: "one" };
   expect(pools({ classes: [[modern, 2]], catalogue })).toEqual({ "class:fightingStyle:0": ["Archery", "Blessed"] });
   expect(pools({ classes: [[modern, 2]] })).toEqual({});
+  const told = { classes: [[modern, 2]], catalogue: [{ ...feat("Archery", "FS"), text: "You aim well." }] } as Someone;
+  expect(all(told)["class:fightingStyle:0"]?.details).toEqual({ Archery: "You aim well." });
   // The feat itself gives the style, so that a subclass does not offer it again.
   const champion: ClassRow = { ...fighter, features: [{ name: "Fighting Style", level: 1 }] };
   const who: Someone = { classes: [[champion, 10, "Champion"]], feats: [feat("Archery", "FS")], catalogue };

@@ -14,7 +14,7 @@ import {
   type OwedChoice,
   storedPicks,
 } from "./grants";
-import { perRow, STYLE_OPTION } from "./tables";
+import { nameMap, perRow, STYLE_OPTION } from "./tables";
 import type { FeatListEntry } from "./types";
 
 /** A choice of style. Its pool is never empty. */
@@ -72,6 +72,13 @@ function stylePool(ctx: GrantContext, def: ClassRow, feature: FeatureRow | null)
   return [...new Set(feats.map((feat) => feat.name))];
 }
 
+/** What a style does: from the feature that prints it, or from its feat. */
+function styleText(ctx: GrantContext, feature: FeatureRow | null, style: string): string {
+  const printed = (feature?.text ?? "").split(/\n\s*\n/).find((paragraph) => paragraph.trim().startsWith(`${style}. `));
+  if (printed) return printed.trim().slice(style.length + 2);
+  return ctx.s.featCatalogue.find((feat) => feat.name === style && isStyleCategory(feat))?.text ?? "";
+}
+
 function classStyleChoice(ctx: GrantContext, def: ClassRow | null, level: number): StyleChoice | null {
   const feature = def && classStyleFeature(def, level);
   const pool = def ? stylePool(ctx, def, feature) : [];
@@ -83,6 +90,7 @@ function classStyleChoice(ctx: GrantContext, def: ClassRow | null, level: number
     kind: "fightingStyle",
     count: 1,
     pool,
+    details: nameMap(pool.map((style) => [style, styleText(ctx, feature, style)])),
     label: `${def.name}: a fighting style of your choice`,
     poolNote: `The options this printing of ${def.name} lists, at level ${feature?.level ?? 1}.`,
     step: "class",

@@ -107,13 +107,13 @@ function deletePin(m: MapMount, id: string): void {
   closePinEdit(m);
 }
 
-/** Closes a pin's form; a pin that was just placed and was not saved goes. */
+/** Closes a pin's form; a pin that was just placed and was not saved goes, unless another DM has named it meanwhile. */
 export function closePinEdit(m: MapMount): void {
   const { blankPinId } = m;
   m.blankPinId = null;
   m.editingPinId = null;
   m.els.pinEdit?.classList.remove("on");
-  if (blankPinId && findById(m.state.pins, blankPinId)) {
+  if (blankPinId && findById(m.state.pins, blankPinId)?.name === "") {
     m.state.pins = m.state.pins.filter(({ id }) => id !== blankPinId);
     markDirty(m); // a save may have sent it
   }

@@ -22,7 +22,7 @@ export interface Access {
 
 /** The `indexedDB` of one window over the device's characters. */
 export function databaseOf(sheets: Map<string, CharacterRecord>, { later, isAlive, tell, trouble }: Access) {
-  let isCutOff = false; // the window went while something of it was under way
+  let isCutOff = false; // the window has gone, and what follows would have to wait
 
   const failure = (name: string) => Object.assign(new Error(name), { name });
 
@@ -59,6 +59,7 @@ export function databaseOf(sheets: Map<string, CharacterRecord>, { later, isAliv
           isCommitted = true;
         },
         abort() {
+          if (isCommitted) throw failure("InvalidStateError");
           isAborted = true;
         },
       },
@@ -71,8 +72,11 @@ export function databaseOf(sheets: Map<string, CharacterRecord>, { later, isAliv
     };
     later(() => {
       if (isAborted) return tell(() => transaction.onabort());
-      if (!isAlive()) isCutOff ||= !isCommitted;
-      if (!isAlive() && isCutOff) return;
+      if (!isAlive()) {
+        const isDropped = isCutOff || !isCommitted;
+        isCutOff = true;
+        if (isDropped) return;
+      }
       const before = [...sheets];
       try {
         for (let next = asked.shift(); next; next = asked.shift()) next();

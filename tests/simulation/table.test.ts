@@ -88,6 +88,7 @@ test("a page that closes while a save is under way loses neither that nor what c
     earn(10);
     await world.pass(899 + (seed % 4)); // it is saved after 900
     earn(1);
+    if (seed > 4) screen.save.openNew(); // which leaves her, and looks what other characters there are
     screen.happen("pagehide");
     screen.close();
     await world.pass(5000);

@@ -23,3 +23,11 @@ test("a magic item has the figures of its plain one, but for those it changes", 
   expect(row).not.toHaveProperty("strength");
   expect(row?.text).toBe("It is light:\nSize | Weight\nSmall | 5");
 });
+
+test("a magic item weighs what its text says, unless it has a figure of its own", () => {
+  const weights = ["", "weight: 3\n"].map((own) => {
+    const card = `# Odd Bag\nsrd: 2014\ntype: Wondrous Item\nrarity: rare\n${own}\nThe bag weighs 1/2 pound and holds 500 pounds.`;
+    return magicRows(parseCards("magic.md", card), [])[0]?.weight;
+  });
+  expect(weights).toEqual([0.5, 3]);
+});

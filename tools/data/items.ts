@@ -273,6 +273,7 @@ function magicRow(card: Card, group: Card | null, year: Year, plain: FindPlain, 
   if (base && !basic) fault(card, `there is no item "${base}" in content/items`);
   const attunement = get("attunement");
   const charges = get("charges");
+  const text = magicText(card, group, year, made);
   const row: ItemRow = {
     ...rowHead(card, year),
     type: basic?.type ?? type,
@@ -282,15 +283,21 @@ function magicRow(card: Card, group: Card | null, year: Year, plain: FindPlain, 
     attunement: Boolean(attunement && attunement !== "no"),
     attunement_note: attunement && attunement !== "yes" && attunement !== "no" ? attunement : null,
     value_gp: priceOf(card, year),
-    weight: numberField(card, "weight", year),
+    weight: numberField(card, "weight", year) ?? weightIn(text),
     ...(basic ? figuresOf(card, year, basic) : {}),
     charges: charges ? Number(charges) || charges : null,
     base_item: base,
     generic_variant: group?.name ?? null,
     tags: [...(basic?.tags ?? []), ...(group ? ["variant"] : [])],
-    text: magicText(card, group, year, made),
+    text,
   };
   return tidy(row);
+}
+
+/** Pounds, where a magic item's text tells them: "The bag weighs 1/2 pound". */
+function weightIn(text: string): number | null {
+  const [, pounds, part = 1] = /\bweigh(?:s|ing) (?:about )?(\d+)(?:\/(\d+))? pounds?\b/.exec(text) ?? [];
+  return pounds ? Number(pounds) / Number(part) : null;
 }
 
 /** The plain item's figures, but for those that the magic item states for itself. */

@@ -212,6 +212,9 @@ test("spells reach every foe, pass on their rays, and grow with the hero", () =>
     "You win the fight.",
   ]);
   expect(run.fight?.over).toBeNull();
+  // The caster of a Chromatic Orb chooses its type.
+  const any = fighting(0, { spells: [spell({ kind: "auto", dice: "4", type: "" })] });
+  expect(any.does("cast", { index: 0 })[1]).toBe("Spark damage: Rat 1 takes 4 damage. Rat 1 falls.");
 });
 
 test("running away, and refusals", () => {
@@ -321,6 +324,10 @@ test("the bestiary's prose is read as a turn", () => {
     attacks: [{ name: "Fire Breath", kind: "save", dc: 13, save: "dex", recharge: 5, half: false }],
   });
   expect(profile({ name: "Nobody" })).toMatchObject({ ac: 10, hp: 1, cr: 0, xp: 10 });
+  const hit = "Hit: 7 (1d8 + 3) slashing damage, or 8 (1d10 + 3) slashing damage if used with two hands.";
+  const dmg = ["1d8+3", "1d10+3"].map((dice) => ({ dice, type: "slashing" }));
+  const [sword] = profile(row("", { attacks: [{ ...attack("Longsword", "", hit), dmg }] })).attacks;
+  expect(sword?.dmg).toEqual(dmg.slice(0, 1));
   const plain: FightMonster["p"] = profile(adventure.monsters.Wyrm!);
   expect([plain.plan, plain.attacks[1]?.recharge]).toEqual([[0, 0], 5]);
 });

@@ -88,6 +88,10 @@ test("a hero's numbers are those of the Player's sheet", async () => {
     hp: { cur: 99, temp: 0, rolls: [], bonusPerLevel: 0 },
   });
   expect([bare.attacks.map(({ name, dmg }) => `${name} ${dmg}`), bare.hpCur]).toEqual([["Unarmed strike 1+3"], 12]);
+  // Without a species, and with rages that nobody counts.
+  const master = { ...quickHero({ cls: "Barbarian", race: "Human" }), race: "", subrace: "", level: 20 };
+  master.classes = [{ ...master.classes[0]!, level: 20 }];
+  expect((await derive(master)).features.rage).toMatchObject({ dmg: 4, max: 99 });
   await expect(
     derive({ ...PREGENS[0]!.sheet, cls: "Pirate", classes: [{ cls: "Pirate", subclass: "", level: 1, source: null }] }),
   ).rejects.toThrow("This hero's class is not in the rules this app carries (Pirate).");

@@ -89,7 +89,7 @@ export async function derive(character: CharacterRecord): Promise<HeroStats> {
   const [refs, spellRows] = await Promise.all([loadRefs(), loadSpells()]);
   const ch = migrate(structuredClone(character));
   const s = buildSheet(ch, refs);
-  if (!s.ok || !s.cls) {
+  if (!s.cls) {
     throw new Error(`This hero's class is not in the rules this app carries (${character.cls || "none"}).`);
   }
   const caster = s.casting ?? s.pactMagic;
@@ -187,13 +187,17 @@ function slotsOf({ spellSlots, pactMagic }: Sheet): Pick<HeroStats, "slots" | "p
   return { slots, pact };
 }
 
+/** More rages than any adventure asks for. */
+const ENDLESS = 99;
+
 function featuresOf(s: Sheet): HeroFeatures {
   const uses = (name: string) => s.resources.find((resource) => resource.name === name)?.max;
+  const levelIn = (name: string) => s.classEntries.find((entry) => entry.name.toLowerCase() === name)?.level ?? 0;
   const features: HeroFeatures = {};
-  const rage = uses("Rage");
+  const rage = uses("Rage") ?? (levelIn("barbarian") === 20 ? ENDLESS : 0); // which no sheet counts
   const secondWind = uses("Second Wind");
   const pool = uses("Lay on Hands");
-  const rogue = s.classEntries.find((entry) => entry.name.toLowerCase() === "rogue")?.level ?? 0;
+  const rogue = levelIn("rogue");
   if (rage) features.rage = { max: rage, dmg: s.level >= 16 ? 4 : s.level >= 9 ? 3 : 2, per: "long" };
   if (secondWind) features.secondWind = { max: secondWind, per: "short" };
   if (pool) features.layOnHands = { pool, per: "long" };

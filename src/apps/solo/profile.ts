@@ -2,6 +2,7 @@
 // tells much of it only in prose.
 import { ABIL_NAMES, ABILS, mod } from "../../catalogue/data";
 import type { AbilityKey, AbilityMap, MonsterAttackRow, MonsterRow } from "../../catalogue/rows";
+import { splitDamage } from "../../combat/effects";
 import { average } from "./dice";
 import type { DamagePart, InlineAttack, InlineMonster } from "./format";
 
@@ -144,8 +145,9 @@ function readAttack(row: Row): MonsterAttack | null {
   return { ...common, kind: "save", hit: null, dc, save, half: row.halfOnSave === true };
 }
 
+/** What a hit always deals. A row also lists what it deals with two hands instead, or only sometimes. */
 function damageOf(row: Row): DamagePart[] {
-  const listed = (row.dmg ?? []).flatMap((part) =>
+  const listed = splitDamage(row.text, row.dmg ?? []).dmg.flatMap((part) =>
     part?.dice ? [{ dice: part.dice.replace(/\s/g, ""), type: (part.type ?? "").toLowerCase() }] : [],
   );
   if (listed.length || row.kind !== "attack" || typeof row.hit !== "number") return listed;

@@ -11,7 +11,7 @@ import {
   type StrictListing,
   takenSentence,
 } from "./capabilities";
-import { attempt, everything, health, isTaken, onShelf, type Wording } from "./database";
+import { attempt, CUT_SHORT, cutShort, everything, health, isTaken, onShelf, type Wording } from "./database";
 import { landPartings, noteParting, type Parting } from "./parting";
 import { fail, ok, type StoreRefusal, type StoreResult, storeErrorText } from "./result";
 
@@ -59,21 +59,6 @@ async function listStrict(): Promise<StrictListing | null> {
 
 type Written = StoreResult<SaveAnswer, SaveAnswer>;
 
-/** The writes that are under way. */
-const underWay = new Set<IDBTransaction>();
-
-/** Ends them for a page's last write, which has all that they had: it would wait for them, and be dropped with the page. */
-function cutShort(): void {
-  for (const write of underWay) {
-    underWay.delete(write);
-    try {
-      write.abort();
-    } catch {
-      // It has just ended by itself.
-    }
-  }
-}
-
 /** What is to be stored, or why it cannot be. Later edits of the open record do not reach the copy. */
 function packed(record: CharacterRecord): StoredCharacter | StoreRefusal<never> {
   if (!record?.id) return fail(0, "invalid", "a character needs an id before it can be saved");
@@ -104,11 +89,8 @@ async function write(record: CharacterRecord, old: CharacterRecord | null, how: 
   await landPartings(land);
   return attempt<Written>("save", WORDING, async () => {
     let rev = 0; // written; 0: there is a newer one
-    let mine: IDBTransaction | null = null;
     try {
       await onShelf("characters", "readwrite", (store) => {
-        mine = store.transaction;
-        underWay.add(mine);
         const there: IDBRequest<StoredCharacter | undefined> = store.get(before);
         there.onsuccess = () => {
           const now = revisionOf(there.result);
@@ -122,10 +104,8 @@ async function write(record: CharacterRecord, old: CharacterRecord | null, how: 
       });
     } catch (error) {
       if (isTaken(error)) return fail(409, "collision", takenSentence(id, PLACE));
-      if (!mine || underWay.has(mine)) throw error;
-      rev = 0; // cut short: the last write has made a newer one
-    } finally {
-      if (mine) underWay.delete(mine);
+      if (error !== CUT_SHORT) throw error;
+      rev = 0; // the last write has made a newer one
     }
     if (!rev) return fail(409, "stale", `${id} was changed in another window`);
     tellOthers({ id, rev, was: before });
@@ -133,21 +113,36 @@ async function write(record: CharacterRecord, old: CharacterRecord | null, how: 
   });
 }
 
+/** What a page leaves behind as it goes, each with the id that it had until now; null while it stays. */
+let lastWrites: (readonly [StoredCharacter, was: string])[] | null = null;
+
 /** A write that holds although the page is going away, where nothing can be read any more. */
-async function writeLast(record: CharacterRecord, old: CharacterRecord): Promise<void> {
+function writeLast(record: CharacterRecord, old: CharacterRecord): void {
   const character = packed(record);
   if ("ok" in character) return;
-  const rev = (character.data._rev || Date.now()) + 2; // a save that is still out may have the next
-  character.data._rev = rev;
+  character.data._rev = (character.data._rev || Date.now()) + 2; // a save that is still out may have the next
   noteParting({ was: old.id, character });
-  cutShort();
+  if (!lastWrites) {
+    lastWrites = [];
+    queueMicrotask(() => void makeLastWrites());
+  }
+  lastWrites.push([character, old.id]);
+}
+
+/** All in one transaction: a second one would wait for the first, and be dropped with the page. */
+async function makeLastWrites(): Promise<void> {
+  const all = lastWrites ?? [];
+  lastWrites = null;
   await attempt<unknown>("save", WORDING, () =>
     onShelf("characters", "readwrite", (store) => {
-      const written = store.put(character);
-      if (old.id !== record.id) store.delete(old.id);
-      store.transaction.commit?.(); // one that waits for its end is dropped with the page
-      tellOthers({ id: character.id, rev, was: old.id });
-      return written;
+      cutShort(); // not before: what was asked for earlier may only just have begun
+      const written = all.map(([character, was]) => {
+        if (was !== character.id) store.delete(was);
+        tellOthers({ id: character.id, rev: revisionOf(character), was });
+        return store.put(character);
+      });
+      store.transaction.commit?.();
+      return written[0] as IDBRequest;
     }),
   );
 }
@@ -211,7 +206,7 @@ export const LocalStore: CharacterStore = {
   create: (record, old = null) => write(record, old, "add"),
   saveBeacon(record, old = record) {
     if (!record?.id) return false;
-    void writeLast(record, old); // never rejects, and nobody is left to hear how it went
+    writeLast(record, old); // nobody is left to hear how it went
     return true;
   },
   claim: async () => ({ ok: false, status: 0, data: { error: "nothing to claim without a DM" } }),

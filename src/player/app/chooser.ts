@@ -3,6 +3,7 @@
 import { classLevelsLabel } from "../../character/charmodel";
 import { displayName } from "../../character/record";
 import type { CharacterListing, StrictListing } from "../../character/store";
+import { isStranger } from "../../core/bus/stranger";
 import { button, card, el, hint, row, way, ways } from "../../core/elements";
 import { renderFamily } from "../../link/family";
 import { openAboutSheet } from "./about";
@@ -130,9 +131,10 @@ function fill(drawing: Drawing, listed: StrictListing | null): void {
         : isAtTable()
           ? "Could not read this table's character list. If the DM changed the join code, join again with the new one; otherwise try again."
           : ["Could not read the characters on this device", storeCapabilities().error].filter(Boolean).join(": ");
-    const isNewLink = isAtTable() && navigator.onLine !== false;
-    const ways = [button("Try again", again), ...(isNewLink ? [button("Join again", joinAgain)] : [])];
-    list.append(el("p", "told warn", why), row(...ways));
+    const on = row(button("Try again", again));
+    list.append(el("p", "told warn", why), on);
+    // Not while the table is away: a page that is left then may not come back.
+    if (isAtTable()) void isStranger().then((isOne) => isOne && on.append(button("Join again", joinAgain)));
     return;
   }
   const rows = [...listed].sort((a, b) => (keyOf(a) < keyOf(b) ? -1 : keyOf(a) > keyOf(b) ? 1 : 0));
@@ -238,7 +240,7 @@ function welcome(elsewhere: string): HTMLElement[] {
   if (isTable) {
     // Heroes that were played on this device alone are a tap away.
     void localCharacters().then((own) => {
-      if (own.length) have.append(button("Bring one from this phone", openBringSheet, "block"));
+      if (own.length) have.append(button("Bring one from this phone", () => openBringSheet(openCharacter), "block"));
       have.append(
         hint(
           elsewhere ||

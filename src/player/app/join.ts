@@ -39,9 +39,9 @@ export function openJoinSheet(): void {
   });
 }
 
-/** Opens the sheet that brings characters of this device to the table that the page is joined to. */
-export function openBringSheet(): void {
-  sheet("Bring a character", (body) => body.append(uploadCard()));
+/** Opens the sheet that brings characters of this device to the table that the page is joined to, and opens one there. */
+export function openBringSheet(open: (id: string) => void): void {
+  sheet("Bring a character", (body) => body.append(uploadCard(open)));
 }
 
 /** Leaves for the page that finds a table: also for one that no longer takes this device's key. */
@@ -68,7 +68,7 @@ export async function joinTable(): Promise<void> {
 
 const dateOf = (mtime: number): string => new Date(mtime * 1000).toLocaleDateString();
 
-function uploadCard(): HTMLElement {
+function uploadCard(open?: (id: string) => void): HTMLElement {
   const news = telling();
   if (news.nodes[0]) news.nodes[0].id = "jwJoinStatus";
   const both = el("div");
@@ -79,7 +79,9 @@ function uploadCard(): HTMLElement {
     const result = await uploadLocalCharacter(id, { onCollision });
     both.replaceChildren();
     if (result.ok) {
-      news.say(`Uploaded "${result.data.id}" to ${TABLE_LABEL}. The copy on ${DEVICE_LABEL} is untouched.`);
+      const { id: there, character } = result.data;
+      const next = open ? [button(`Play ${character.name || displayName(there)}`, () => open(there), "primary")] : [];
+      news.say(`Uploaded "${there}" to ${TABLE_LABEL}. The copy on ${DEVICE_LABEL} is untouched.`, ...next);
     } else if (result.code === "collision") {
       if (result.data) both.append(...[result.data.local, result.data.table].map(sideNode));
       news.say(result.error ?? "", ...(result.data ? choices(id, result.data) : []));
@@ -87,6 +89,7 @@ function uploadCard(): HTMLElement {
       news.say(result.error ?? "that character could not be uploaded");
       toast("nothing was uploaded", "bad");
     }
+    news.nodes.findLast((node) => !node.hidden)?.scrollIntoView({ block: "nearest" }); // a small screen ends above it
   };
 
   const choices = (id: string, { canReplace }: UploadCollision) => {

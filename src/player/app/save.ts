@@ -119,11 +119,18 @@ export function grantApplied(msg: ItemGrant, apply: (copy: CharacterRecord) => v
   keepCopy(life);
 }
 
+/** Follows the store. What was changed while this page might not save the sheet turns up as an edit then, and is saved. */
+async function keepUp(life: SaveLifecycle | null): Promise<boolean> {
+  const isGone = await catchUp(life);
+  if (life && isUnsaved(life) && !life.timer && !life.writing) saveSoon(life);
+  return isGone;
+}
+
 /** Another screen has saved a character: the open one follows. */
 function follow({ id, rev, was }: DeviceSave): void {
   expectRevision(id, rev);
   const life = open();
-  if (life?.record.id === id && rev !== revisionOf(life.base)) void catchUp(life);
+  if (life?.record.id === id && rev !== revisionOf(life.base)) void keepUp(life);
   if (was === id) return;
   lifecycles()
     .filter(({ record, writing }) => record.id === was && !writing)
@@ -146,7 +153,7 @@ bus.onLinkChange((state) => {
 });
 
 // What changed while the link was lost, or while another page lay over this one, was told to nobody here.
-bus.onReconnect(() => void catchUp(open()));
+bus.onReconnect(() => void keepUp(open()));
 addEventListener("pageshow", async ({ persisted }) => {
   if (!persisted) return;
   const life = open();
@@ -154,7 +161,7 @@ addEventListener("pageshow", async ({ persisted }) => {
     left.refused = false; // it may stand on what another window has changed, and must not be written over that
     void save(left);
   }
-  if ((await catchUp(life)) && life && PROVISIONAL_RE.test(life.record.id)) findAgain(life);
+  if ((await keepUp(life)) && life && PROVISIONAL_RE.test(life.record.id)) findAgain(life);
 });
 
 // ---------------------------------------------------------------- joining and leaving a table

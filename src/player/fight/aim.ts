@@ -6,6 +6,7 @@ import { type AreaPose, band, boardShape, distFt, type RangeBand } from "../../c
 import { areaOf, feetLeft, ringsFor, turnFor } from "../../combat/rules";
 import { myTurn } from "../../combat/seat";
 import type { FxArea } from "../../core/board/areas";
+import { unfogged } from "../../core/board/fog";
 import { publicName } from "../../core/board/publicnames";
 import { findById } from "../../core/board/read";
 import { lineBlocked } from "../../core/board/terrain";
@@ -61,6 +62,7 @@ let aim: Aim | null = null;
 let drawing: AimOverlay | null = null; // worked out at each change, not at each frame
 let shared = ""; // the drawing that the table has; "" for none
 let isListening = false;
+let isKeyed = false; // begun with a key: the bar takes the focus when it is first painted
 
 // ---------------------------------------------------------------- beginning and ending
 
@@ -89,12 +91,32 @@ function begin(make: (common: { charId: string; note: string }) => Aim): boolean
     return false;
   }
   aim = make({ charId: char.id, note: "" });
+  isKeyed = document.activeElement?.matches(":focus-visible") === true;
   hooks.switchTab("table");
   redraw();
   setAimControl({ aim: () => drawing, tap, bar: paintBar });
-  centreOn(own.gx, own.gy); // first, since an area begins in the middle of the view
+  const { gx, gy } = aim.mode === "target" ? lookout(aim.opt, own) : own;
+  centreOn(gx, gy); // first, since an area begins in the middle of the view
   if (aim.mode === "area") armArea(aim.opt);
   return true;
+}
+
+/** As many squares a small phone shows beside the middle, and above and below it. */
+const IN_VIEW = { gx: 5, gy: 1 };
+
+const isFoe = ({ id, owner }: Mini) => !id.startsWith("pc:") && !owner;
+
+/** The place nearest to the own token from which the next creature to attack is in view. */
+function lookout(opt: Option, own: Mini): GridPoint {
+  const foes = unfogged(board.minis, board.fog).filter(
+    (mini) => isFoe(mini) && !mini.hidden && !mini.defeated && !refusal(opt, own, mini),
+  );
+  const next = isKind(opt) ? null : foes.sort((a, b) => distFt(own, a) - distFt(own, b))[0];
+  const along = (axis: "gx" | "gy", to: GridPoint) => {
+    const way = to[axis] - own[axis];
+    return own[axis] + Math.sign(way) * Math.max(0, Math.abs(way) - IN_VIEW[axis]);
+  };
+  return next ? { gx: along("gx", next), gy: along("gy", next) } : own;
 }
 
 /** Ends whatever is being aimed. */
@@ -323,6 +345,31 @@ function giveUp(): void {
 function paintBar(host: HTMLElement): void {
   if (aim?.mode === "move") moveBar(host, aim);
   else if (aim?.mode === "target") targetBar(host, aim);
+  if (isKeyed) queueMicrotask(() => host.querySelector("button")?.focus());
+  isKeyed = false;
+}
+
+/** For whoever has neither finger nor mouse: in sight only while it has the focus. */
+const keyButton = (label: string, at: GridPoint, id: string | null) =>
+  button(label, () => tap({ gx: at.gx, gy: at.gy, id, pointer: false }), "small by-key");
+
+const STEPS = { Left: [-1, 0], Up: [0, -1], Down: [0, 1], Right: [1, 0] } as const;
+
+function stepButtons(): HTMLElement[] {
+  const own = ownToken();
+  return Object.entries(STEPS).flatMap(([way, [x, y]]) =>
+    own ? [keyButton(way, { gx: own.gx + x, gy: own.gy + y }, null)] : [],
+  );
+}
+
+function targetButtons({ opt }: Aiming<"target">): HTMLElement[] {
+  const own = ownToken();
+  if (!own) return [];
+  const isMeant = (mini: Mini) => isFoe(mini) !== isKind(opt); // no friend is the first to be attacked
+  return unfogged(board.minis, board.fog, ({ id }) => id === own.id)
+    .filter((mini) => !mini.hidden && (isKind(opt) || !mini.defeated) && !refusal(opt, own, mini))
+    .sort((a, b) => Number(isMeant(b)) - Number(isMeant(a)) || distFt(own, a) - distFt(own, b))
+    .map((mini) => keyButton(`${publicName(mini)}, ${distFt(own, mini)} ft`, mini, mini.id));
 }
 
 function moveBar(host: HTMLElement, on: Aiming<"move">): void {
@@ -343,6 +390,7 @@ function moveBar(host: HTMLElement, on: Aiming<"move">): void {
       el("span", "num", `${feet()} ft`),
       ` left${on.note && ` - ${on.note}`}`,
     ]),
+    ...stepButtons(),
     ground,
     ...(dash ? [button("Dash", dash, "small")] : []),
     ...(undo ? [button("Undo move", takeBack, "small")] : []),
@@ -352,7 +400,10 @@ function moveBar(host: HTMLElement, on: Aiming<"move">): void {
 
 function targetBar(host: HTMLElement, on: Aiming<"target">): void {
   const { opt, picks } = on;
-  host.append(h("span", { role: "status" }, [el("b", null, opt.name), " ", on.note || targetWords(on)]));
+  host.append(
+    h("span", { role: "status" }, [el("b", null, opt.name), " ", on.note || targetWords(on)]),
+    ...targetButtons(on),
+  );
   if (most(opt) > 1) {
     const done = button("Confirm", () => confirm(on), "small primary");
     done.disabled = !picks.length;

@@ -44,6 +44,22 @@ const CLASSES: readonly Term[] = [
   ["Wizard", "Has the most spells of all, and little to defend with."],
 ];
 
+/** What a kind of weapon can do besides damage. */
+const MASTERIES: readonly Term[] = [
+  [
+    "Weapon mastery",
+    "What your hit does besides damage, by the word behind the weapon. Take the weapons you will carry.",
+  ],
+  ["Cleave", "You may strike a second enemy beside the first."],
+  ["Graze", "A miss still does a little damage."],
+  ["Nick", "Your second light weapon strikes without a bonus action."],
+  ["Push", "The enemy is pushed 10 feet away."],
+  ["Sap", "The enemy's next attack has disadvantage."],
+  ["Slow", "The enemy walks 10 feet less."],
+  ["Topple", "The enemy may fall over."],
+  ["Vex", "Your next attack on that enemy has advantage."],
+];
+
 /** The terms of each step. */
 export const TERMS: Readonly<Record<BuildStep, readonly Term[]>> = {
   class: [
@@ -62,6 +78,7 @@ export const TERMS: Readonly<Record<BuildStep, readonly Term[]>> = {
     ],
     ["Subclass", "A direction within your class. Most choose it at level 3."],
     ...CLASSES,
+    ...MASTERIES,
   ],
   race: [
     ["Race or species", "What your character is by birth, and the gifts that come with it."],

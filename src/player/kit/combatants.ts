@@ -54,11 +54,16 @@ export function parseQuery(q: string): { text: string; cr: number | null } {
 const RESULTS_MAX = 30;
 const SAME_CR = 0.000001;
 
+/** Whether a monster has the challenge rating that a search asks for; null asks for none. */
+export function isRated(cr: unknown, asked: number | null): boolean {
+  return asked === null || (isNumber(cr) && Math.abs(cr - asked) < SAME_CR);
+}
+
 /** The rows that answer a search, names that begin with it first, at most 30. None for an empty search. */
 export function searchMonsters(rows: readonly SearchableMonster[], q: string): SearchableMonster[] {
   const { text, cr } = parseQuery(q);
   if (!text && cr === null) return [];
-  const rated = cr === null ? rows : rows.filter((one) => one.cr !== null && Math.abs(one.cr - cr) < SAME_CR);
+  const rated = rows.filter((one) => isRated(one.cr, cr));
   const begins = rated.filter(({ hay }) => hay.startsWith(text));
   const holds = rated.filter(({ hay }) => !hay.startsWith(text) && hay.includes(text));
   return [...begins, ...holds].slice(0, RESULTS_MAX);

@@ -1,7 +1,7 @@
 import { resolve } from "node:path";
 import { beforeAll, expect, test, vi } from "vitest";
 import { assemble } from "../../../tools/data/files";
-import type { MonsterRow, SpellRow } from "../../catalogue/rows";
+import type { FeatRow, MonsterRow, SpellRow } from "../../catalogue/rows";
 import { bestiaryRows, monsterEntries, parseQuery, searchMonsters } from "./combatants";
 import { isDown, type KitEncounter, normEnc, removeEntry, sorted, step } from "./encounter";
 import { oracleWord } from "./fortune";
@@ -118,6 +118,11 @@ test("the printings of one name are one entry of the compendium, and names come 
   expect([bolt!.name, bolt!.rows.length, editionsOf(bolt!)]).toEqual(["Fire Bolt", 2, "2024 · also 2014"]);
   expect(metaOf(bolt!)).toMatch(/^Evocation cantrip · .*Wizard/);
   expect(search(slots, "blinded")[0]!.cat).toBe("conditions");
+  // What its prompts suggest.
+  const feat: FeatRow = { name: "Alert", category: "O", text: "You are quick." };
+  expect(search(buildSlots("feats", [feat], false), "origin")).toHaveLength(1);
+  const rated = search([...slots, ...buildSlots("monsters", monsters, false)], "cr 5 giant");
+  expect(new Set(rated.map((slot) => slot.cat === "monsters" && slot.head.cr))).toEqual(new Set([5]));
 });
 
 vi.mock("../app/device", () => ({ readKey: () => null, writeKey: () => true }));

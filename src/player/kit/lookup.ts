@@ -14,6 +14,7 @@ import {
 import type { FeatRow, ItemRow, MonsterRow, SpellRow, TraitRow } from "../../catalogue/rows";
 import { CONDITION_TEXT } from "../../core/conditions";
 import { capital } from "../../core/words";
+import { isRated, parseQuery } from "./combatants";
 
 /** What the compendium knows, by category. A condition is a name and its text. */
 export interface CompendiumRows {
@@ -44,7 +45,7 @@ export type CompendiumSlot = { [Cat in CompendiumCat]: SlotOf<Cat> }[CompendiumC
 /** What a row is found by, beside its name. */
 const HAY: { [Cat in Exclude<CompendiumCat, "conditions">]: (row: CompendiumRows[Cat]) => string } = {
   spells: spellSearchText,
-  feats: searchText,
+  feats: (row) => `${foldSearch(categoryWords(row))} ${searchText(row)}`,
   items: (row) => `${foldSearch([row.type, row.rarity].filter(Boolean).join(" "))} ${searchText(row)}`,
   monsters: (row) =>
     foldSearch(
@@ -95,12 +96,17 @@ function rankOf({ fname }: CompendiumSlot, query: string): number {
   return fname[at - 1] === " " ? 2 : 3;
 }
 
-/** The entries that hold every word of a folded search, best match of the name first. */
+/**
+ * The entries that hold every word of a folded search, best match of the name first. "cr 5" asks for monsters of that rating:
+ * as words, they would find every row with a 5.
+ */
 export function search(slots: readonly CompendiumSlot[], query: string): CompendiumSlot[] {
-  const words = query.split(" ").filter(Boolean);
+  const { text, cr } = parseQuery(query);
+  const words = text.split(" ").filter(Boolean);
   return slots
+    .filter((slot) => cr === null || (slot.cat === "monsters" && isRated(slot.head.cr, cr)))
     .filter(({ hay }) => words.every((word) => hay.includes(word)))
-    .map((slot) => ({ slot, rank: rankOf(slot, query), cat: CAT_ORDER.indexOf(slot.cat) }))
+    .map((slot) => ({ slot, rank: rankOf(slot, text), cat: CAT_ORDER.indexOf(slot.cat) }))
     .sort((a, b) => a.rank - b.rank || a.cat - b.cat || (a.slot.fname < b.slot.fname ? -1 : 1))
     .map(({ slot }) => slot);
 }
@@ -134,10 +140,12 @@ export function rarityWords({ rarity }: ItemRow): string {
   return rarity && rarity !== "none" && rarity !== "unknown" ? rarity : "";
 }
 
+/** A feat's kind. */
+const categoryWords = ({ category }: FeatRow): string => (category ? (FEAT_CATEGORY.get(category) ?? category) : "");
+
 /** A feat's kind and what it asks for. */
-export function featWords({ category, prerequisite }: FeatRow): string {
-  const kind = category ? (FEAT_CATEGORY.get(category) ?? category) : "";
-  return dotted(kind, prerequisite && `needs ${prerequisite}`);
+export function featWords(feat: FeatRow): string {
+  return dotted(categoryWords(feat), feat.prerequisite && `needs ${feat.prerequisite}`);
 }
 
 /** Its parts with a dot between them; empty ones are left out. */

@@ -48,6 +48,7 @@ export function mountKit(host: HTMLElement): HTMLElement {
       tab.classList.toggle("active", isOpen);
       panes[i]!.hidden = !isOpen;
     }
+    document.body.classList.toggle("kit-turns", id === "encounter"); // a toast keeps clear of the next turn's button
     if (isMoved) tabs[at]!.focus();
     if (!panes[at]!.hasChildNodes()) build(panes[at]!);
   };

@@ -8,7 +8,7 @@ import { failsSave } from "../engine/checks";
 import type { DamagePart } from "../format";
 import type { MonsterAttack } from "../profile";
 import type { RunRecord } from "../run";
-import { feed, fightOf, finish, say } from "./report";
+import { feed, fightOf, finish, ofType, say } from "./report";
 
 /** Whether the hero still stands, so that a monster would attack. */
 const isUp = ({ hero }: RunRecord) => hero.hp > 0 && !hero.dying && !hero.dead;
@@ -108,9 +108,9 @@ function hitHero(
   crit = false,
 ): void {
   const { taken, down, dead, massive } = hurt(run, amount, { crit });
-  const types = dmg.map((part) => part.type).join(" and ");
+  const types = dmg.flatMap((part) => part.type || []).join(" and ");
   const end = massive ? " The blow kills you outright." : dead ? " You die." : down ? " You fall, dying." : "";
   const start = crit ? "A critical hit: " : "";
-  say(run, label, `${start}${label}'s ${what} deals you ${taken} ${types} damage.${end}`, { hurt: taken });
+  say(run, label, `${start}${label}'s ${what} deals you ${ofType(taken, types)} damage.${end}`, { hurt: taken });
   if (dead) finish(run, "dead");
 }

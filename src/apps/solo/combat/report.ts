@@ -33,6 +33,9 @@ export function say(run: RunRecord, who: string, text: string, more: { hurt?: nu
   feed(run, { t: "say", who, text, ...more });
 }
 
+/** An amount with its type of damage, which some spells and breaths leave open. */
+export const ofType = (amount: number | string, type: string): string => (type ? `${amount} ${type}` : `${amount}`);
+
 /** Ends the fight when the hero is dead or no monster stands; true when it is over. */
 export function checkOver(run: RunRecord): boolean {
   const fight = fightOf(run);

@@ -3,7 +3,7 @@ import { ABIL_NAMES, fmtMod } from "../../../catalogue/data";
 import * as resolve from "../../../combat/resolve";
 import type { FightMonster } from "../combat";
 import { BLOWS } from "../combat/monsters";
-import { feed, fightOf, living, say } from "../combat/report";
+import { feed, fightOf, living, ofType, say } from "../combat/report";
 import { combine, type D20Mode, d20, roll } from "../dice";
 import { has, heal } from "../engine";
 import type { HeroAttack, SpellShape } from "../hero";
@@ -110,7 +110,7 @@ function damage(
   target.hp = Math.max(0, target.hp - dealt);
   target.dead = target.hp === 0;
   const fall = target.dead ? ` ${target.label} falls.` : "";
-  return { dealt, words: `${target.label} takes ${dealt} ${type} damage${note}.${fall}` };
+  return { dealt, words: `${target.label} takes ${ofType(dealt, type)} damage${note}.${fall}` };
 }
 
 // ---------------------------------------------------------------- spells
@@ -120,7 +120,7 @@ export function spellLine(run: RunRecord, spell: SpellShape): string {
   const { spellAtk, spellDc, spellMod } = run.stats;
   if (spell.kind === "other") return "";
   if (spell.kind === "heal") return `heal ${spell.dice}${spell.addMod ? fmtMod(spellMod) : ""}`;
-  const hurts = `${spell.dice} ${spell.type}`;
+  const hurts = ofType(spell.dice, spell.type);
   const rays = spell.rays > 1 ? `${spell.rays} x ` : "";
   if (spell.kind === "attack") return `${fmtMod(spellAtk ?? 0)} to hit, ${rays}${hurts}`;
   if (spell.kind === "auto") return `${rays}${hurts}, never misses`;
