@@ -206,4 +206,13 @@ test("what other apps hand over opens one after the other", async ({ open }) => 
   await press(page, "Export this character");
   await expect(toast(page)).toHaveText("another save is still waiting for you to choose where it goes");
   expect((await postedBy(page)).at(-1)).toMatchObject({ op: "save", name: "Torva_Redmane.json" });
+  await page.evaluate(() => {
+    const shell = globalThis.KestrelonNative;
+    if (!shell) return;
+    shell.postMessage = () => {
+      throw new Error("it has gone");
+    };
+  });
+  await press(page, "Export this character");
+  await expect(toast(page)).toHaveText("the app would not save the file (it has gone)");
 });
