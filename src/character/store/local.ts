@@ -12,6 +12,7 @@ import {
   takenSentence,
 } from "./capabilities";
 import { attempt, CUT_SHORT, cutShort, everything, health, isTaken, onShelf, type Wording } from "./database";
+import { landPartings, noteParting, type Parting } from "./parting";
 import { fail, ok, type StoreRefusal, type StoreResult, storeErrorText } from "./result";
 
 /** A character as the database holds it. The revision in its record rises with every write, as at a table. */
@@ -51,6 +52,7 @@ function listing({ id, mtime, data }: StoredCharacter): CharacterListing {
 }
 
 async function listStrict(): Promise<StrictListing | null> {
+  await landPartings(land);
   const stored = await everything<StoredCharacter>("characters");
   return stored && Object.assign(stored.map(listing), { elsewhere: 0 }); // the database sorts by id, code unit by code unit
 }
@@ -84,6 +86,7 @@ async function write(record: CharacterRecord, old: CharacterRecord | null, how: 
   const { id, mtime, data } = character;
   const before = `${old?.id ?? id}`;
   const begun = Date.now();
+  await landPartings(land);
   return attempt<Written>("save", WORDING, async () => {
     let rev = 0; // written; 0: there is a newer one
     try {
@@ -118,6 +121,7 @@ function writeLast(record: CharacterRecord, old: CharacterRecord): void {
   const character = packed(record);
   if ("ok" in character) return;
   character.data._rev = (character.data._rev || Date.now()) + 2; // a save that is still out may have the next
+  noteParting({ was: old.id, character });
   if (!lastWrites) {
     lastWrites = [];
     queueMicrotask(() => void makeLastWrites());
@@ -141,6 +145,24 @@ async function makeLastWrites(): Promise<void> {
       return written[0] as IDBRequest;
     }),
   );
+}
+
+/** Stores what a page wrote as it was left, unless that is there, or something newer. */
+async function land({ was, character }: Parting): Promise<void> {
+  const { id } = character;
+  const rev = revisionOf(character);
+  let isLate = false;
+  await onShelf("characters", "readwrite", (store) => {
+    const there: IDBRequest<StoredCharacter | undefined> = store.get(id);
+    there.onsuccess = () => {
+      isLate = revisionOf(there.result) < rev;
+      if (!isLate) return;
+      store.put(character);
+      if (was !== id) store.delete(was);
+    };
+    return there;
+  });
+  if (isLate) tellOthers({ id, rev, was });
 }
 
 // ---------------------------------------------------------------- the device's other windows
@@ -172,6 +194,7 @@ export const LocalStore: CharacterStore = {
   listStrict,
   get: (id) =>
     attempt<StoreResult<CharacterRecord>>("read", WORDING, async () => {
+      await landPartings(land);
       const stored = await onShelf<StoredCharacter | undefined>("characters", "readonly", (store) =>
         store.get(`${id}`),
       );
@@ -189,6 +212,7 @@ export const LocalStore: CharacterStore = {
   claim: async () => ({ ok: false, status: 0, data: { error: "nothing to claim without a DM" } }),
   remove: (id) =>
     attempt<StoreResult<{ ok: true; id: string }>>("remove", WORDING, async () => {
+      await landPartings(land);
       await onShelf("characters", "readwrite", (store) => store.delete(`${id}`));
       return ok({ ok: true as const, id: `${id}` });
     }),

@@ -54,16 +54,18 @@ export function isNews({ base }: SaveLifecycle, fresh: CharacterRecord): boolean
 export function take(life: SaveLifecycle, fresh: CharacterRecord): boolean {
   letCopyGo(life);
   const { record, mark, base } = life;
+  const [oldest] = life.sent;
   if (life.isBlind && base) {
     if (revisionOf(fresh) === revisionOf(base)) {
       // It is the very base that the device had no room for.
       life.sent.unshift({ data: base, on: null });
       life.base = fresh;
-    } else if (!holds(fresh, base))
-      hooks.fileRescue?.(
-        "The copy on this phone could not be merged with the newer sheet. Write it to a file so your changes are not lost.",
-        copyOf(record),
-      );
+    } else if (!holds(fresh, base)) offerFile(record);
+  } else if (!base && oldest && !life.sent.some(({ data }) => holds(fresh, data))) {
+    // What it was made on is not known either: all that the store has besides would look like an edit to be undone.
+    offerFile(record);
+    life.base = oldest.data;
+    life.sent.shift();
   }
   life.isBlind = false;
   const sent = [...life.sent, { data: copyOf(asLink(life, record, mark)), on: null }];
@@ -80,6 +82,13 @@ export function take(life: SaveLifecycle, fresh: CharacterRecord): boolean {
     paintUnsaved();
   }
   return !known || isEdited(known, fresh);
+}
+
+function offerFile(record: CharacterRecord): void {
+  hooks.fileRescue?.(
+    "The copy on this phone could not be merged with the newer sheet. Write it to a file so your changes are not lost.",
+    copyOf(record),
+  );
 }
 
 /** Whether the record stored under its id is this character: the id of one without a name may be another's by now. */
