@@ -16,12 +16,13 @@ interface Request {
 export interface Access {
   later: (run: () => void) => void; // whatever becomes of the window
   isAlive: () => boolean;
+  keepsLast: boolean; // a write that was committed as the window went is made; Safari drops it
   tell: (run: () => void) => void; // the window, if it still lives
   trouble: (row: Row) => string | null; // the name of the error that writing a row meets
 }
 
 /** The `indexedDB` of one window over the device's characters. */
-export function databaseOf(sheets: Map<string, CharacterRecord>, { later, isAlive, tell, trouble }: Access) {
+export function databaseOf(sheets: Map<string, CharacterRecord>, { later, isAlive, keepsLast, tell, trouble }: Access) {
   let isCutOff = false; // the window has gone, and what follows would have to wait
 
   const failure = (name: string) => Object.assign(new Error(name), { name });
@@ -73,7 +74,7 @@ export function databaseOf(sheets: Map<string, CharacterRecord>, { later, isAliv
     later(() => {
       if (isAborted) return tell(() => transaction.onabort());
       if (!isAlive()) {
-        const isDropped = isCutOff || !isCommitted;
+        const isDropped = isCutOff || !isCommitted || !keepsLast;
         isCutOff = true;
         if (isDropped) return;
       }

@@ -91,6 +91,7 @@ test("a page that closes while a save is under way loses neither that nor what c
     if (seed > 4) screen.save.openNew(); // which leaves her, and looks what other characters there are
     screen.happen("pagehide");
     screen.close();
+    world.open(phone, () => {}); // which makes up for what the browser dropped
     await world.pass(5000);
     expect(world.sheets.get("Ana")?.coins.gp, `seed ${seed}`).toBe(11);
   }

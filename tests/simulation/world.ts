@@ -355,6 +355,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
           clock.after(free - clock.now(), run);
         },
         isAlive: () => isAlive,
+        keepsLast: seed % 2 === 0,
         tell: (run) => clock.after(1, () => isAlive && run()), // no window freezes with the database in its hands
         trouble: ({ id, data }) => {
           world.note(`  ${device.id}/${number} stores ${briefly(JSON.stringify({ ...data, id }))}`);

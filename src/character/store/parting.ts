@@ -12,7 +12,8 @@ const PREFIX = "jwp_parting:";
 
 const noted = (): string[] => {
   try {
-    return Object.keys(localStorage).filter((key) => key.startsWith(PREFIX));
+    const keys = Array.from({ length: localStorage.length }, (_, i) => localStorage.key(i) ?? "");
+    return keys.filter((key) => key.startsWith(PREFIX));
   } catch {
     return []; // where nothing can be read, nothing was noted
   }
