@@ -38,9 +38,11 @@ test("a character leaves as a file and comes back without writing over anything 
   await expect(dialog(page)).toContainText(`Wrote Torva_Redmane.json, ${Buffer.byteLength(text)} bytes.`);
 
   const older = JSON.stringify({ ...JSON.parse(text), coins: { gp: 777 } });
+  await page.setViewportSize({ width: 375, height: 667 }); // the question must not end below a small screen
   await choose(page, "Choose a file", "Torva.json", older);
   await expect(dialog(page)).toContainText('a character called "Torva Redmane" is already on this device.');
   expect(await ids(page)).toEqual(["Torva_Redmane"]);
+  await expect(dialog(page).getByRole("button", { name: "Keep both" })).toBeInViewport({ ratio: 0.9 });
   await press(page, "Keep both");
   await expect(dialog(page)).toContainText('Imported Torva Redmane as "Torva_Redmane_2".');
 
@@ -206,4 +208,13 @@ test("what other apps hand over opens one after the other", async ({ open }) => 
   await press(page, "Export this character");
   await expect(toast(page)).toHaveText("another save is still waiting for you to choose where it goes");
   expect((await postedBy(page)).at(-1)).toMatchObject({ op: "save", name: "Torva_Redmane.json" });
+  await page.evaluate(() => {
+    const shell = globalThis.KestrelonNative;
+    if (!shell) return;
+    shell.postMessage = () => {
+      throw new Error("it has gone");
+    };
+  });
+  await press(page, "Export this character");
+  await expect(toast(page)).toHaveText("the app would not save the file (it has gone)");
 });

@@ -3,7 +3,7 @@
 import { LocalPacks } from "../../character/store";
 import { isRecord } from "../../character/values";
 import { asText, scrub } from "../../core/geo";
-import { giveUpAfter } from "../../core/patience";
+import { fetchLong } from "../../core/patience";
 import { PACK_TYPE_KEYS, PACK_TYPES } from "../packfile/types";
 import type { ContentPack, PackEntries, PackRows, PackTypeKey } from "../rows";
 import { markRow } from "./marks";
@@ -142,14 +142,13 @@ export function packStillInstalled(id: string): boolean | null {
 
 // ---------------------------------------------------------------- the table's
 
-/** The rules wait for the table's content, and with them every figure of a sheet. */
+/** The rules wait for the table's content, and with them every figure of a sheet: for as long as it keeps coming. */
 const ANSWER_LIMIT = 5_000; // ms
 
 /** A JSON answer of the table server as a record; an empty one when it has nothing to say. */
 async function ask(path: string): Promise<Record<string, unknown>> {
   try {
-    const answer = await fetch(path, { signal: giveUpAfter(ANSWER_LIMIT) });
-    const body: unknown = answer.ok ? await answer.json() : null;
+    const body: unknown = JSON.parse((await fetchLong(path, ANSWER_LIMIT)) ?? "null");
     return isRecord(body) ? scrub(body) : {};
   } catch {
     return {}; // a table that does not answer has no content

@@ -81,7 +81,10 @@ export interface NativePush {
 }
 
 /** A reply as the page gives it on: `code` is the shell's word, `error` the text for the user. */
-export type NativeResult<Op extends NativeOp = NativeOp> = DialogOutcome<NativeGains[Op]> & { code: string | null };
+export type NativeResult<Op extends NativeOp = NativeOp> = DialogOutcome<NativeGains[Op]> & {
+  code: string | null;
+  unsent?: string; // why the shell could not even be asked
+};
 
 /** The shell's words for a refusal, and what the user reads. */
 const ERRORS: ReadonlyMap<string, string> = new Map([
@@ -132,16 +135,18 @@ export async function call<Op extends NativeOp>(op: Op, fields: NativeFields[Op]
   listen(shell);
   requests += 1;
   const id = `${op}${requests}-${Date.now()}`;
+  let unsent = "";
   const reply = await new Promise<NativeReply | null>((answer) => {
     pending.set(id, answer);
     try {
       shell.postMessage(JSON.stringify({ op, id, ...fields }));
-    } catch {
+    } catch (failure) {
       pending.delete(id);
+      unsent = failure instanceof Error ? failure.message : String(failure);
       answer(null);
     }
   });
-  if (!reply) return { ok: false, code: "failed", error: sentenceFor("failed") };
+  if (!reply) return { ok: false, code: "failed", error: sentenceFor("failed"), unsent };
   const code = reply.error ? String(reply.error) : null;
   const error = reply.ok || reply.cancelled ? null : sentenceFor(code);
   return { ...reply, code, error } as unknown as NativeResult<Op>;

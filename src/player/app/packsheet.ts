@@ -74,6 +74,7 @@ function addCard(repaint: () => void): HTMLElement {
         button("Keep both", () => void add(text, name, "copy")),
       );
     } else refuse(added.error ?? "that file could not be added");
+    news.nodes.findLast((node) => !node.hidden)?.scrollIntoView({ block: "nearest" }); // a small screen ends above it
   };
 
   const pick = async () => {

@@ -126,6 +126,7 @@ function importCard(incoming: IncomingCharacter | undefined): HTMLElement {
       news.say(result.error ?? "that file could not be imported");
       toast("import refused — nothing was changed", "bad");
     }
+    news.nodes.findLast((node) => !node.hidden)?.scrollIntoView({ block: "nearest" }); // a small screen ends above it
   };
 
   const pick = async () => {

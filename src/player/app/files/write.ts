@@ -31,6 +31,7 @@ export async function saveTextFile(name: string, text: string): Promise<DialogOu
   const reply = await call("save", { name, text });
   if (reply.ok) return { ok: true, bytes: Number(reply.bytes) || 0 };
   if (reply.cancelled) return { ok: false, cancelled: true };
+  if (reply.unsent !== undefined) return { ok: false, error: `the app would not save the file (${reply.unsent})` };
   const why = reply.code || "no reason given";
   return { ok: false, error: SAVE_ERRORS.get(why) ?? `the file was not saved (${why})` };
 }
