@@ -15,7 +15,7 @@ const GLOBALS = ["Math", "Date", "console", "setTimeout", "clearTimeout", "setIn
 
 const openModules = await bundle<Modules>("tests/simulation/fight/modules.ts", GLOBALS, {
   "node:fs/promises": NO_DISK,
-  "core/patience": "export const giveUpAfter = () => undefined;",
+  "core/patience": "export const giveUpAfter = () => undefined; export const fetchLong = async () => null;",
 });
 
 /** Types that no window misses for long, since they are sent again. On the way to one they may get lost, repeated or late. */
