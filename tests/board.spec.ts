@@ -36,6 +36,7 @@ async function sitDown(open: Open, table: Table, dm: Dm, board: (id: string) => 
   await dm.say({ t: "fog:set", fog });
   for (const mini of minis) await dm.say({ t: "mini:add", mini });
   await dm.say({ t: "combat:set", combat: combat && { ...combat, rev: ++rev }, rev });
+  if (combat) await page.locator("#turnBar").waitFor(); // its own turn opens the Fight tab first
   await page.getByRole("tab", { name: "Table" }).tap();
   await page.waitForFunction((count) => __jwp.table?.minis().length === count, minis.length);
   const fingers = await fingersOn(page);
