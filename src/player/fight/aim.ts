@@ -273,9 +273,11 @@ function swallowGhostClick(): void {
   const letGo = () => {
     clearTimeout(waiting);
     document.removeEventListener("click", swallow, true);
+    document.removeEventListener("pointerdown", letGo, true);
   };
   const waiting = setTimeout(letGo, GHOST_MS);
   document.addEventListener("click", swallow, true);
+  document.addEventListener("pointerdown", letGo, true); // the next press is meant
 }
 
 function tapMove(on: Aiming<"move">, own: Mini, { gx: x, gy: y }: AimTap): void {
