@@ -2,9 +2,9 @@
 import { RESPONSE_ALREADY_SENT } from "@hono/node-server/utils/response";
 import { type Context, Hono } from "hono";
 import { csrf } from "hono/csrf";
-import { record, text } from "../src/core/board/read";
 import { isMessage } from "../src/core/bus/messages";
 import type { BusMessage } from "../src/core/bus/types";
+import { record, text } from "../src/core/read";
 import { type Ask, type Env, fieldsOf, forDm, json, upTo } from "./api/answers";
 import { addCharacters } from "./api/characters";
 import { addPictures } from "./api/pictures";

@@ -3,11 +3,11 @@
 import { type FileHandle, open } from "node:fs/promises";
 import { join } from "node:path";
 import { defaultState } from "../src/core/board/empty";
-import { isNumber } from "../src/core/board/read";
 import { applyMessage } from "../src/core/board/reduce";
 import type { BoardState, DirtyTag } from "../src/core/board/types";
 import { isMessage } from "../src/core/bus/messages";
 import type { BusMessage, MessageOf, TableView } from "../src/core/bus/types";
+import { isNumber } from "../src/core/read";
 import { inTurn, PRIVATE_FILE, readWhole, setAside, writeWhole } from "./disk";
 
 /** Changes after which the file is written anew from the board that they led to. */

@@ -1,10 +1,9 @@
 // The texts of the campaign: the DM writes them, and players read what is no draft.
 import { copyFile } from "node:fs/promises";
 import { join } from "node:path";
-import type { CampaignDoc, CampaignSave } from "../src/cockpit/requests";
-import { cleanList, flag, isNumber, oneOf, present, record, text } from "../src/core/board/read";
+import type { CampaignDoc, CampaignSave, QuestState, SharedView, WikiType } from "../src/core/bus/answers";
 import { isHandoutImg } from "../src/core/handout";
-import type { QuestState, SharedView, WikiType } from "../src/player/story/shared";
+import { cleanList, flag, isNumber, oneOf, present, record, text } from "../src/core/read";
 import { once } from "./bytes";
 import { inTurn, readOrSetAside, writeWhole } from "./disk";
 

@@ -5,7 +5,7 @@ import { mkdir, readdir, rename } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { classLevels } from "../src/character/charmodel";
 import type { CharacterListing } from "../src/character/store";
-import { record, text } from "../src/core/board/read";
+import { record, text } from "../src/core/read";
 import { type Kept, keptText } from "./bytes";
 import { clearUnfinished, inTurn, readWhole, writeTogether, writeWhole } from "./disk";
 

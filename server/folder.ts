@@ -4,7 +4,7 @@
 // stays when its table closes, so that no number is ever given twice.
 import { mkdir, open, readdir, readFile, readlink, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
-import { record } from "../src/core/board/read";
+import { record } from "../src/core/read";
 import { PRIVATE_FILE, PRIVATE_FOLDER, readWhole } from "./disk";
 
 /** How often a table gives a sign of life, and how long another one waits for it. */

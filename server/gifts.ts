@@ -2,13 +2,13 @@
 // only then do the phones hear of it: a phone that is off finds it when it comes back.
 import { COIN_MAX } from "../src/character/gear";
 import type { CharacterRecord } from "../src/character/types";
-import { isRecord, number, record, text, whole } from "../src/core/board/read";
+import type { TransferReply, TransferRequest, TransferTarget } from "../src/core/bus/answers";
 import { isRequestId } from "../src/core/bus/messages";
 import type { GrantedItem, ItemGrant } from "../src/core/bus/types";
 import { COIN_KINDS } from "../src/core/coins";
-import { applyGift, barrier, coinsOf, type Gift } from "../src/player/pack/gift";
-import type { TransferReply, TransferRequest, TransferTarget } from "../src/player/pack/give";
-import { planTransfer, type Transfer } from "../src/player/pack/transfer";
+import { isRecord, number, record, text, whole } from "../src/core/read";
+import { applyGift, barrier, coinsOf, type Gift } from "../src/gear/gift";
+import { planTransfer, type Transfer } from "../src/gear/transfer";
 import { type Answer, type Characters, refuse } from "./characters";
 import type { Post } from "./post";
 

@@ -1,10 +1,9 @@
 // The handouts that the DM has shown, for phones that were away.
 import { join } from "node:path";
-import type { ShownHandout } from "../src/cockpit/requests";
-import { cleanList, isNumber, isRecord, oneOf, present, record, text } from "../src/core/board/read";
+import type { HandoutsAnswer, ShownHandout } from "../src/core/bus/answers";
 import type { BusMessage, MessageOf } from "../src/core/bus/types";
 import { isHandoutImg } from "../src/core/handout";
-import type { HandoutsAnswer } from "../src/player/story/inboxlist";
+import { cleanList, isNumber, isRecord, oneOf, present, record, text } from "../src/core/read";
 import { inTurn, readOrSetAside, writeWhole } from "./disk";
 
 /** Handouts that are kept, and ids of those taken back. */

@@ -2,8 +2,8 @@
 // on; from then on a browser shows a pass, a cookie that holds the device's id and proves which key it came with.
 import { createHash, createHmac, randomBytes, randomInt, timingSafeEqual } from "node:crypto";
 import { join } from "node:path";
-import { record } from "../src/core/board/read";
 import type { TableRole } from "../src/core/bus/types";
+import { record } from "../src/core/read";
 import { readOrSetAside, writeWhole } from "./disk";
 
 /** What the keys file holds. */

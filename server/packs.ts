@@ -1,7 +1,7 @@
 // Content packs that the DM shares with the table: pack files, as the Player app exports them, in the folder "packs".
 import { readdir, readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
-import { record } from "../src/core/board/read";
+import { record } from "../src/core/read";
 import { inTurn } from "./disk";
 
 const FILE_MAX = 24 * 1024 * 1024;

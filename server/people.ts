@@ -1,6 +1,6 @@
 // The devices that sit at the table: what their players call themselves, and which are there right now.
 import { join } from "node:path";
-import { isRecord, text } from "../src/core/board/read";
+import { isRecord, text } from "../src/core/read";
 import { inTurn, readOrSetAside, writeWhole } from "./disk";
 
 /** A phone whose pings stay away for this long is gone. It sends one every 5 seconds. */

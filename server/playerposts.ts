@@ -4,12 +4,12 @@
 import { myTurn } from "../src/combat/seat";
 import { MINI_MAX } from "../src/core/board/limits";
 import { sanitizeMini } from "../src/core/board/minis";
-import { findById, number, ownerTag, record, text, trimmed, whole } from "../src/core/board/read";
 import { sanitizeFx } from "../src/core/board/state";
 import type { BoardState, Square } from "../src/core/board/types";
+import { ownHead, PLAYER_FX_MAX } from "../src/core/board/zones";
 import { isRequestId } from "../src/core/bus/messages";
 import type { ActRoll, AimMark, AimRing, BusMessage, DiceTotal, MessageType } from "../src/core/bus/types";
-import { ownHead, PLAYER_FX_MAX } from "../src/player/table/zones";
+import { findById, number, ownerTag, record, text, trimmed, whole } from "../src/core/read";
 import { AIM_CELLS_MAX, AIM_MARKS_MAX, AIM_RINGS_MAX } from "../src/table/aim";
 
 /** What the server knows of the sender and of the table. */

@@ -2,11 +2,11 @@
 // windows that it is for, to each as much as it may see.
 import { FX_MAX, LIGHT_MAX, MINI_MAX } from "../src/core/board/limits";
 import { sanitizeMini } from "../src/core/board/minis";
-import { findById } from "../src/core/board/read";
 import { sanitizeFx, sanitizeLight, sanitizeState } from "../src/core/board/state";
 import type { BoardState } from "../src/core/board/types";
 import { BOARD_TYPES, subjectOf } from "../src/core/bus/messages";
 import type { BusMessage, MessageType, NoticeFields } from "../src/core/bus/types";
+import { findById } from "../src/core/read";
 import type { KeptBoard } from "./board";
 import type { Characters } from "./characters";
 import type { Handouts } from "./handouts";

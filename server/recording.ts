@@ -1,7 +1,7 @@
 // Whether the DM records the evening, which every player may know. The table itself records nothing.
 import { join } from "node:path";
-import { oneOf, record, text } from "../src/core/board/read";
 import type { NoticeFields } from "../src/core/bus/types";
+import { oneOf, record, text } from "../src/core/read";
 import { inTurn, readOrSetAside, writeWhole } from "./disk";
 
 const STATES = ["recording", "paused", "stopped"] as const;

@@ -1,7 +1,7 @@
 // Looks through the texts that players may read.
 import { foldSearch } from "../src/catalogue/data/search";
-import { record, text, whole } from "../src/core/board/read";
-import type { SearchAnswer, SearchResult, SharedView } from "../src/player/story/shared";
+import type { SearchAnswer, SearchResult, SharedView } from "../src/core/bus/answers";
+import { record, text, whole } from "../src/core/read";
 
 const RESULTS_MAX = 50;
 const WORDS_MAX = 12;

@@ -1,8 +1,8 @@
 // The session document: named sections that must survive a restart, with one revision for all of them. The server does
 // not look into a section; it keeps each as the text that it sends on.
 import { join } from "node:path";
-import { record } from "../src/core/board/read";
 import type { TableRole } from "../src/core/bus/types";
+import { record } from "../src/core/read";
 import { inTurn, readOrSetAside, writeWhole } from "./disk";
 
 /** A board full of pictures takes about 4 million characters. */

@@ -1,9 +1,9 @@
 // What a player's window may see of the board. The DM hides creatures and names; so their phones never get them.
 import { publicName } from "../src/core/board/publicnames";
-import { findById, present } from "../src/core/board/read";
 import type { BoardCombat, BoardState, CombatRow, ConditionEntry, GridPoint, Mini } from "../src/core/board/types";
 import { subjectOf } from "../src/core/bus/messages";
 import type { BusMessage, MessageOf } from "../src/core/bus/types";
+import { findById, present } from "../src/core/read";
 
 /** Whether a character is this player's. */
 export type Owns = (charId: string) => boolean;

@@ -11,7 +11,7 @@ import type { BoardState } from "../src/core/board/types";
 import { createLink } from "../src/core/bus/bridge/link";
 import { openBus } from "../src/core/bus/bus";
 import type { BusMessage, BusRole } from "../src/core/bus/types";
-import { mulberry } from "../src/core/geo";
+import { mulberry } from "../src/core/chance";
 import { boardTraffic } from "../tests/boardtraffic";
 import { type Device, openDevice, openPage } from "../tests/window";
 import type { Fate, Hook } from "./hook";

@@ -4,8 +4,8 @@ import { createHash } from "node:crypto";
 import { access, mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import { sanitizeMini } from "../src/core/board/minis";
-import { record } from "../src/core/board/read";
 import type { BusMessage } from "../src/core/bus/types";
+import { record } from "../src/core/read";
 import { clearUnfinished, writeWhole } from "./disk";
 
 /** Under which address the pictures are served. */

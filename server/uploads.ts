@@ -7,10 +7,10 @@ import type { IncomingMessage } from "node:http";
 import { join, relative, sep } from "node:path";
 import { Transform } from "node:stream";
 import { pipeline } from "node:stream/promises";
-import { record } from "../src/core/board/read";
 import type { AssetRecord } from "../src/core/bus/upload";
+import { HEAD_BYTES, type PictureSize, pictureSize } from "../src/core/picturesize";
+import { record } from "../src/core/read";
 import { clearUnfinished, inTurn, readOrSetAside, readWhole, writeWhole } from "./disk";
-import { HEAD_BYTES, pictureSize, type Size } from "./picturesize";
 
 const FILE_MAX = 250 * 1024 * 1024;
 const NAME = /^(.+)\.(png|jpe?g|webp|gif|webm|mp4)$/i;
@@ -59,7 +59,7 @@ const tidy = (words: string) =>
     .slice(0, 60);
 
 /** Reads what the list says of a file, once all of it is on the disk. */
-async function measure(path: string): Promise<{ bytes: number; size: Size | null }> {
+async function measure(path: string): Promise<{ bytes: number; size: PictureSize | null }> {
   const file = await open(path, "r+");
   try {
     await file.sync();
@@ -70,13 +70,19 @@ async function measure(path: string): Promise<{ bytes: number; size: Size | null
   }
 }
 
-function kindOf(asked: string, extension: string, size: Size | null): string {
+function kindOf(asked: string, extension: string, size: PictureSize | null): string {
   if (KINDS.has(asked)) return asked;
   if (extension === "webm" || extension === "mp4") return "effect-webm";
   return size && Math.max(size.w, size.h) >= MAP_PIXELS ? "map-image" : "prop-image";
 }
 
-function assetOf(about: UploadRequest, path: string, extension: string, bytes: number, size: Size | null): Asset {
+function assetOf(
+  about: UploadRequest,
+  path: string,
+  extension: string,
+  bytes: number,
+  size: PictureSize | null,
+): Asset {
   const { name, pack, kind } = about;
   return {
     id: randomBytes(8).toString("hex"),

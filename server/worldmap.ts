@@ -1,7 +1,7 @@
 // The campaign's world map: one document, with backups to go back to. Players get what is uncovered and nothing else.
 import { mkdir, readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
-import { record, text } from "../src/core/board/read";
+import { record, text } from "../src/core/read";
 import { activeShapes, sanitizeState, type WorldMapBackup, type WorldMapState } from "../src/worldmap/document";
 import { type Kept, keptText } from "./bytes";
 import { clearUnfinished, inTurn, readWhole, setAside, writeWhole } from "./disk";

@@ -1,10 +1,10 @@
 import type { Page } from "@playwright/test";
+import type { AreaTemplate } from "../src/apps/player/spells/cast";
+import type { TableProbe } from "../src/apps/player/table/mount";
 import { PREGENS } from "../src/character/pregens";
 import type { Option } from "../src/combat/options";
 import { defaultState } from "../src/core/board/empty";
 import type { BoardCombat, BoardState, GridPoint, Mini } from "../src/core/board/types";
-import type { AreaTemplate } from "../src/player/spells/cast";
-import type { TableProbe } from "../src/player/table/mount";
 import { expect, type Open, test } from "./page";
 import type { BoardKit } from "./pages/board";
 import { type Dm, heroOf, playAtTable, sitAsDm } from "./phones";

@@ -3,7 +3,7 @@
 import { AMB_KEYS, CONDS, FX_STYLE_IDS, LIGHT_KINDS, MARK_PRESETS, SCENES } from "../src/core/board/limits";
 import type { BoardCombat, BoardMap, BoardState, ConditionEntry, Fx, Light, Mini } from "../src/core/board/types";
 import type { BoardFields, BoardMessage, MiniUpdate } from "../src/core/bus/types";
-import { mulberry } from "../src/core/geo";
+import { mulberry } from "../src/core/chance";
 
 /** What a broken field may hold. Only what survives JSON, since messages travel as JSON. */
 const JUNK = [

@@ -7,7 +7,7 @@ import { heroOf, playAtTable } from "./phones";
 import type { Table } from "./table";
 import { fingersOn } from "./touch";
 
-declare const __jwp: { table: import("../src/player/table/mount").TableProbe };
+declare const __jwp: { table: import("../src/apps/player/table/mount").TableProbe };
 
 const bow = {
   ...unarmedWeapon(),

@@ -1,6 +1,7 @@
 // The DM's own window at a table, as flows use it.
+
+import type { CockpitHandle } from "../src/apps/cockpit/main";
 import type { CharacterRecord } from "../src/character/types";
-import type { CockpitHandle } from "../src/cockpit/main";
 import type { Mini } from "../src/core/board/types";
 import { expect, type Open, type OpenOptions } from "./page";
 import type { Table } from "./table";

@@ -1,7 +1,7 @@
 import type { BrowserContext, Page } from "@playwright/test";
+import type { TableHandle } from "../src/apps/display/main";
 import type { BoardState } from "../src/core/board/types";
 import type { BusMessage } from "../src/core/bus/types";
-import type { TableHandle } from "../src/table/main";
 import { boardTraffic } from "./boardtraffic";
 import { film } from "./film";
 import { openWithGraphics } from "./graphics";

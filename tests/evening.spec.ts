@@ -1,7 +1,7 @@
 // A whole evening at the table, and the next day: four phones, one of them slow and on a bad network, a display and the DM.
 import type { Page } from "@playwright/test";
+import type { TableProbe } from "../src/apps/player/table/mount";
 import type { CharacterRecord } from "../src/character/types";
-import type { TableProbe } from "../src/player/table/mount";
 import { walkBuild } from "./builder";
 import { openCockpit } from "./cockpit";
 import { dice, expect, test } from "./page";

@@ -1,9 +1,9 @@
 import type { Page } from "@playwright/test";
+import type { TableProbe } from "../src/apps/player/table/mount";
 import type { CharacterRecord } from "../src/character/types";
 import { defaultState } from "../src/core/board/empty";
 import type { BoardCombat, Mini } from "../src/core/board/types";
 import type { ActResult, MessageOf } from "../src/core/bus/types";
-import type { TableProbe } from "../src/player/table/mount";
 import { expect, type Open, test } from "./page";
 import type { DmKit } from "./pages/desk";
 import { APP, type Dm, heroOf, openCharacter, playAtTable, sitAsDm } from "./phones";

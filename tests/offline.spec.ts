@@ -91,13 +91,13 @@ test("an update comes whole or not at all", async ({ open }) => {
 
   expect(await statusOf("/data/monsters.json")).toBe(200); // large: kept from now on
   for (const status of [503, 429, 401]) {
-    site.failing.set("/js/player/app/boot.js", status);
+    site.failing.set("/js/apps/player/main.js", status);
     await site.publish(`${status}0000000000000`);
     expect(await update()).toBe("redundant");
     expect(await copies(page)).toEqual([first]);
   }
-  site.failing.set("/js/player/app/boot.js", 503);
-  expect(await statusOf("/js/player/app/boot.js?again=1")).toBe(200); // from the copy
+  site.failing.set("/js/apps/player/main.js", 503);
+  expect(await statusOf("/js/apps/player/main.js?again=1")).toBe(200); // from the copy
   site.failing.set("/styles/player.css", 404);
   expect(await statusOf("/styles/player.css")).toBe(404); // as the server says
   expect(await statusOf("/styles/player.css", "POST")).toBe(404);

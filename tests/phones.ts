@@ -4,7 +4,7 @@ import { setClassEntries } from "../src/character/charmodel";
 import { characterFile } from "../src/character/file";
 import { blankCharacter } from "../src/character/record";
 import type { CharacterRecord } from "../src/character/types";
-import type { GiftRequest } from "../src/cockpit/requests";
+import type { GiftRequest } from "../src/core/bus/answers";
 import type { BusMessage } from "../src/core/bus/types";
 import type { Open, OpenOptions } from "./page";
 import type { SheetKit } from "./pages/sheet";

@@ -5,36 +5,31 @@ import { dirname, join, relative, resolve } from "node:path";
 
 const SRC = resolve(import.meta.dirname, "../src");
 
-const LIBRARIES = ["character", "catalogue", "rules", "feel", "reading"];
-
-/** Folder to the folders it may import from, itself included. The longest matching folder counts. */
-const MAY_IMPORT: Readonly<Record<string, readonly string[]>> = {
-  core: ["core"],
-  link: ["link", "core"],
-  combat: ["combat", "core"],
-  character: ["character", "core", "link", "combat"],
-  catalogue: ["catalogue", "character", "core", "link", "combat"],
-  rules: ["rules", "catalogue", "character", "core", "link", "combat"],
-  feel: ["feel", "rules", "catalogue", "character", "core", "link", "combat"],
-  reading: ["reading", "catalogue", "core"],
-  table: ["table", "worldmap", "core"],
-  worldmap: ["worldmap", "core"],
-  player: ["player", "table", "worldmap", "core", "link", "combat", ...LIBRARIES],
-  cockpit: ["cockpit", "apps/shared", "table", "worldmap", "core", "link", "combat", ...LIBRARIES],
-  pages: ["pages", "core", "link"],
-  "apps/shared": ["apps/shared", "core", "link", "character", "feel"],
-  "apps/dm": ["apps/dm", "apps/shared", "core", "link", "combat", ...LIBRARIES],
-  "apps/map": ["apps/map", "apps/shared", "core", "link", "combat", ...LIBRARIES],
-  "apps/solo": ["apps/solo", "apps/shared", "core", "link", "combat", ...LIBRARIES],
-  "apps/codex": ["apps/codex", "apps/shared", "core", "link", "combat", ...LIBRARIES],
+/** Each library and the others that it may import from, besides core/. What stands in apps/ may import from all of them. */
+const LIBRARIES: Readonly<Record<string, readonly string[]>> = {
+  core: [],
+  link: [],
+  feel: [],
+  combat: [],
+  table: [],
+  worldmap: [],
+  character: [],
+  catalogue: ["character"],
+  reading: ["catalogue"],
+  rules: ["catalogue", "character", "combat"],
+  gear: ["catalogue", "character", "rules"],
 };
 
-const isIn = (path: string, folder: string) => path === folder || path.startsWith(`${folder}/`);
+/** The library or the app that a path below src/ belongs to. */
+const houseOf = (path: string) => path.match(/^(apps\/)?[^/]+(?=\/)/)?.[0] ?? "";
 
-function houseOf(path: string): string | undefined {
-  return Object.keys(MAY_IMPORT)
-    .filter((folder) => isIn(path, folder))
-    .sort((a, b) => b.length - a.length)[0];
+const isApp = (house: string) => house.startsWith("apps/");
+
+/** Whether one may import from the other. An app never imports from another one, only from what they share. */
+function mayImport(house: string, other: string): boolean {
+  if (house === other || other === "core") return true;
+  if (isApp(house)) return other === "apps/shared" || other in LIBRARIES;
+  return LIBRARIES[house]?.includes(other) === true;
 }
 
 /** The modules that a source text loads as it starts, and those that it loads on demand. */
@@ -72,13 +67,9 @@ function check(): string[] {
     const target = (id: string) => relative(SRC, resolve(SRC, dirname(file), id)).replace(/\.ts$/, "");
     graph.set(path, now.map(target));
     const house = houseOf(path);
-    if (!house) {
-      faults.push(`src/${file}: stands outside the floor plan`);
-      continue;
-    }
+    if (!isApp(house) && !(house in LIBRARIES)) faults.push(`src/${file}: stands outside the floor plan`);
     for (const to of [...now, ...later].map(target)) {
-      if (!MAY_IMPORT[house]?.some((folder) => isIn(to, folder)))
-        faults.push(`src/${file}: ${house}/ may not import ${to}`);
+      if (!mayImport(house, houseOf(to))) faults.push(`src/${file}: ${house}/ may not import ${to}`);
     }
   }
   return [...faults, ...cyclesOf(graph)];

@@ -2,7 +2,7 @@
 import type { HttpBindings } from "@hono/node-server";
 import type { Context, MiddlewareHandler } from "hono";
 import { bodyLimit } from "hono/body-limit";
-import { record } from "../../src/core/board/read";
+import { record } from "../../src/core/read";
 import type { Refused } from "../characters";
 import type { Guest } from "../keys";
 import { inLineOf, LARGE, whenThereIsRoom } from "./large";

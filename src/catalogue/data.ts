@@ -22,6 +22,7 @@ export { ARMORS, type ArmorMeta, armorMeta, computeAC, unarmoredDefenseUsed } fr
 export {
   type CharOptionCatalogue,
   charOptionsNow,
+  documentOf,
   findCharOption,
   loadBackgrounds,
   loadCharOptions,

@@ -1,7 +1,7 @@
 // XML compendiums, the exchange format of other tabletop apps, turned into content packs.
 
-import { asText } from "../core/geo";
 import type { Outcome } from "../core/outcome";
+import { asText } from "../core/read";
 
 import { KINDS } from "./fc5/rows";
 import { readXml, type XmlResult } from "./fc5/xml";

@@ -3,7 +3,7 @@
 import { type TextFile, typeOf } from "../character/file";
 import { fail, mb, ok, type StoreRefusal, type StoreResult, storeErrorText } from "../character/store/result";
 import { isRecord } from "../character/values";
-import { asText, scrub } from "../core/geo";
+import { asText, scrub } from "../core/read";
 import { looksLikeCompendium, parseCompendium } from "./fc5";
 import { PACK_TYPE_KEYS, PACK_TYPES } from "./packfile/types";
 import { validateEntries } from "./packfile/validate";

@@ -3,7 +3,7 @@
 // Names of classes are compared trimmed and without regard to case. Nothing here throws.
 
 import type { Edition, ProvenanceStamp } from "../catalogue/rows";
-import { asText } from "../core/geo";
+import { asText } from "../core/read";
 import type { CharacterRecord, ClassEntry } from "./types";
 import { isRecord, wholeNumber } from "./values";
 

@@ -1,6 +1,6 @@
 // A character as a file, which is the record itself as indented JSON, and the ids that files and records go by.
 
-import { asText, scrub } from "../core/geo";
+import { asText, scrub } from "../core/read";
 import { classLevels, classLevelsLabel } from "./charmodel";
 import { fail, mb, ok, type StoreRefusal, type StoreResult, storeErrorText } from "./store/result";
 import type { CharacterRecord } from "./types";

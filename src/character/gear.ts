@@ -1,6 +1,7 @@
 // What a stored character carries, brought to its shape: the only repair of Pack and purse.
 import { COIN_KINDS, type Purse } from "../core/coins";
-import { asText, clamp } from "../core/geo";
+import { clamp } from "../core/geo";
+import { asText } from "../core/read";
 import type { CharacterRecord } from "./types";
 import { isRecord, wholeNumber } from "./values";
 

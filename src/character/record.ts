@@ -1,7 +1,7 @@
 // A character record on its own: made, brought up to date, and read. Knows neither the app nor the rules data.
 
 import type { AbilityMap } from "../catalogue/rows";
-import { asText } from "../core/geo";
+import { asText } from "../core/read";
 import { editionFromPicks, normalizeCharacterClasses } from "./charmodel";
 import { slug } from "./file";
 import { repairGear } from "./gear";

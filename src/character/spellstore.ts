@@ -4,7 +4,7 @@
 // `classKeys` are the keys of every held class that casts, and of those whose row is not loaded, in class order: a class
 // from a table's pack keeps its spells while the player is at home. `primaryKey` owns whatever nobody else does.
 
-import { asText } from "../core/geo";
+import { asText } from "../core/read";
 import type { SpellBucket, SpellListName, SpellStore } from "./types";
 import { isRecord } from "./values";
 

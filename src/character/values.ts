@@ -1,5 +1,5 @@
 // Stored and parsed values, read whatever they are. Nothing here throws.
-import { asText } from "../core/geo";
+import { asText } from "../core/read";
 
 /** Whether a value holds named members: no list, and not null. */
 export const isRecord = (value: unknown): value is Record<string, unknown> =>

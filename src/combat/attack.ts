@@ -2,7 +2,7 @@
 
 import type { AbilityKey, ClassRow, DiceCell, TableCell } from "../catalogue/rows";
 import type { WeaponRow } from "../character/types";
-import { asText } from "../core/geo";
+import { asText } from "../core/read";
 import type { StyleBonus, StylePart } from "../rules/effects";
 import type { Sheet, SheetClassEntry, SheetFeature } from "../rules/types";
 import { featureRule } from "./features";

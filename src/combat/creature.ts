@@ -2,8 +2,8 @@
 import type { AbilityKey, MonsterRow } from "../catalogue/rows";
 import { CONDS } from "../core/board/limits";
 import type { ConditionId } from "../core/board/types";
-import { asText } from "../core/geo";
-import { listOf, type Option } from "./options";
+import { asText } from "../core/read";
+import { listOf, modOf, type Option } from "./options";
 import type { Defences } from "./resolve";
 
 /** The text behind one heading: "Resistances: cold; Immunities: poison". */
@@ -43,9 +43,7 @@ export function immuneTo(wri: string | null | undefined): ConditionId[] {
 /** What a creature adds to a saving throw. */
 export function saveBonus(monster: MonsterRow | null | undefined, ability: AbilityKey): number {
   const printed = new RegExp(`\\b${ability} ?([-+−]\\d+)`, "i").exec(asText(monster?.saves))?.[1];
-  if (printed) return Number(printed.replace("−", "-"));
-  const score = monster?.[ability];
-  return typeof score === "number" ? Math.floor((score - 10) / 2) : 0;
+  return printed ? Number(printed.replace("−", "-")) : modOf(monster?.[ability]);
 }
 
 /** Feet within which a creature can strike whoever walks away: the reach of its longest melee attack, 0 without one. */
@@ -54,4 +52,23 @@ export function strikeReach(options: readonly Option[]): number {
     (opt) => opt.kind === "attack" && opt.slot === "action" && !opt.id.startsWith("s:"),
   );
   return Math.max(0, ...melee.map((opt) => opt.range?.reach ?? 0));
+}
+
+/** What a creature adds to its initiative. */
+export function initBonus({ init_bonus, dex }: Pick<MonsterRow, "init_bonus" | "dex">): number {
+  return typeof init_bonus === "number" ? init_bonus : modOf(dex);
+}
+
+/** Legendary resistances that a stat block has a day. */
+export function legendaryResist(monster: Pick<MonsterRow, "traits_list"> | null | undefined): number {
+  const printed = listOf(monster?.traits_list).map(
+    ({ name }) => /^legendary resistance \((\d+)/i.exec(name ?? "")?.[1],
+  );
+  return Number(printed.find(Boolean) ?? 0);
+}
+
+/** An ability that comes back on a die, by the name of its action: "Fire Breath (Recharge 5–6)"; null for any other. */
+export function rechargeOf(action: string): { name: string; min: number } | null {
+  const min = /\(recharge (\d)/i.exec(action)?.[1];
+  return min ? { name: action.replace(/\s*\(recharge[^)]*\)/i, "").trim(), min: Number(min) } : null;
 }

@@ -5,7 +5,7 @@ import type { SpellRow } from "../catalogue/rows";
 import { CONDS, FX_STYLE_IDS } from "../core/board/limits";
 import type { ConditionId, FxStyle, Mini } from "../core/board/types";
 import type { DamageDice } from "../core/dice/upcast";
-import { asText } from "../core/geo";
+import { asText } from "../core/read";
 import { type HitSave, hitSave } from "./effects/hitsave";
 import { hasMark } from "./held";
 import { hasCond, type RollMode } from "./modes";

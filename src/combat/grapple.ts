@@ -4,7 +4,7 @@ import type { MonsterRow } from "../catalogue/rows";
 import type { ConditionEntry, ConditionId, Mini } from "../core/board/types";
 import type { Sheet } from "../rules/types";
 import { conditionsOf, INCAP } from "./held";
-import { listOf } from "./options";
+import { listOf, modOf } from "./options";
 import { distFt } from "./range";
 
 /** A grapple that has ended. The caller takes the condition off. */
@@ -22,7 +22,6 @@ export function pbForCr(cr: number | null | undefined): number {
 
 const held = (dc: number) => Math.min(30, Math.max(1, dc));
 const whole = (n: unknown) => Math.trunc(Number(n)) || 0;
-const modOf = (score: number | null | undefined) => (typeof score === "number" ? Math.floor((score - 10) / 2) : 0);
 
 /** DC to escape a grappler, 1 to 30. */
 export function escapeDC(strMod: number, pb: number): number {

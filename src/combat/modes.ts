@@ -3,7 +3,7 @@
 import type { Edition, MonsterRow } from "../catalogue/rows";
 import { CONDS } from "../core/board/limits";
 import type { ConditionEntry, ConditionId, Mini } from "../core/board/types";
-import { asText } from "../core/geo";
+import { asText } from "../core/read";
 import { conditionsOf, hasMark, INCAP } from "./held";
 import type { AdvantageClause, Option } from "./options";
 import type { RangeBand } from "./range";

@@ -1,9 +1,8 @@
 // What a monster can do, read from its stat block in either printing.
 
 import type { AbilityKey, MonsterAttackRow, MonsterRow, TraitRow } from "../catalogue/rows";
-import { isRecord } from "../core/board/read";
 import type { DamageDice } from "../core/dice/upcast";
-import { asText } from "../core/geo";
+import { asText, isRecord } from "../core/read";
 import { effectsFor, splitDamage } from "./effects";
 import { savedRiders } from "./effects/hitsave";
 import { FEATURES, scriptKey } from "./features";

@@ -1,7 +1,7 @@
 // How far an option reaches, how far creatures stand apart, and where an area that starts at a creature lies.
 // A square is 5 feet, a diagonal step too. Angles are degrees: 0 toward growing gx, 90 toward growing gy.
 import type { FxShape, GridPoint } from "../core/board/types";
-import { asText } from "../core/geo";
+import { asText } from "../core/read";
 
 /** A creature's place. Its point is the centre of the base. */
 export interface Body extends GridPoint {

@@ -1,8 +1,8 @@
 // Whose turn it is in a fight, as the board tells it.
 
 import type { CharacterRecord } from "../character/types";
-import { ownerTag } from "../core/board/read";
 import type { BoardCombat, CombatRow } from "../core/board/types";
+import { ownerTag } from "../core/read";
 
 /** The row whose turn it is; null without a running fight. */
 export function currentRow(combat: BoardCombat | null | undefined): CombatRow | null {

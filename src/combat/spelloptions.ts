@@ -2,7 +2,7 @@
 
 import type { AbilityKey, MonsterRow, SpellRow } from "../catalogue/rows";
 import { type DamageDice, upcastHealing } from "../core/dice/upcast";
-import { asText } from "../core/geo";
+import { asText } from "../core/read";
 import type { Sheet } from "../rules/types";
 import { buffFor, parseTargets } from "./buffs";
 import { statblockCantrip } from "./cantrip";

@@ -1,7 +1,7 @@
 // Which printing of a spell a caster casts, for the DM's window.
 
 import type { Edition, SpellRow } from "../catalogue/rows";
-import { asText } from "../core/geo";
+import { asText } from "../core/read";
 import { listOf } from "./options";
 
 /** The best row of one name: of the asked printing, else preferred, else shipped with the app, else the first. Null for none. */

@@ -1,5 +1,5 @@
 // Rules texts as the readers of this folder take them.
-import { asText } from "../core/geo";
+import { asText } from "../core/read";
 
 let last = { text: "", line: "" };
 

@@ -2,7 +2,7 @@
 
 import type { MonsterRow } from "../catalogue/rows";
 import type { ConditionId, Mini, Turn } from "../core/board/types";
-import { asText } from "../core/geo";
+import { asText } from "../core/read";
 import type { Sheet } from "../rules/types";
 import { conditionsOf, hasMark, INCAP, SPEED_ZERO } from "./held";
 import { attacksPerAction, listOf, type Option, type SlotCost, type SlotStore } from "./options";

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { die, pick } from "./chance";
+import { die, mulberry, newId, pick } from "./chance";
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -22,4 +22,12 @@ test("a pick comes from the list, with or without the cryptographic source", () 
   vi.stubGlobal("crypto", undefined);
   expect(picked()).toEqual(new Set(list));
   expect([pick([]), pick(null)]).toEqual([undefined, undefined]);
+});
+
+test("repeats a seed's numbers, and no id", () => {
+  const [one, two] = [mulberry(7), mulberry(7.9)];
+  const numbers = Array.from({ length: 100 }, one);
+  expect(Array.from({ length: 100 }, two)).toEqual(numbers);
+  expect(numbers.every((n) => n >= 0 && n < 1)).toBe(true);
+  expect(newId()).toMatch(/^[\da-z]+-[\da-z]{5}$/);
 });

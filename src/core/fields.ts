@@ -64,6 +64,19 @@ export function numberField(
   return made;
 }
 
+/** A slider. `onChange` gets the number when it is let go; for every step on the way, pass `oninput` among the attributes. */
+export function slider(
+  name: string,
+  value: number,
+  onChange: (n: number) => void,
+  attrs: Attributes & { min: number; max: number; step: number },
+): HTMLInputElement {
+  const made = h("input", { type: "range", "aria-label": name, ...attrs });
+  made.value = `${value}`;
+  made.addEventListener("change", () => onChange(Number(made.value)));
+  return made;
+}
+
 // ---------------------------------------------------------------- chosen
 
 /**

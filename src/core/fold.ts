@@ -1,5 +1,5 @@
 // How names and queries are made comparable.
-import { asText } from "./geo";
+import { asText } from "./read";
 
 /** The words of a text without case, accents, apostrophes and punctuation. */
 export function foldedWords(text: unknown): string[] {

@@ -1,20 +1,5 @@
 import { describe, expect, it } from "vitest";
-import {
-  clamp,
-  esc,
-  fxSnapG,
-  gridToPx,
-  hsla,
-  isRollLine,
-  makeGeo,
-  miniSnapG,
-  mulberry,
-  newId,
-  pointInPoly,
-  pxToGrid,
-  scrub,
-  shortNames,
-} from "./geo";
+import { clamp, fxSnapG, gridToPx, hsla, makeGeo, miniSnapG, pointInPoly, pxToGrid } from "./geo";
 
 describe("the board on a surface", () => {
   it("finds its way there and back", () => {
@@ -44,63 +29,7 @@ describe("the board on a surface", () => {
   });
 });
 
-describe("texts", () => {
-  it("escapes markup once and takes anything", () => {
-    expect(esc(`<a b="c">'&amp;`)).toBe("&lt;a b=&quot;c&quot;&gt;&#39;&amp;amp;");
-    expect([esc(null), esc(0), esc({ toString: 1 })]).toEqual(["", "0", "[object Object]"]);
-  });
-
-  it("writes colours that a browser reads", () => {
-    expect(hsla(30, 80, 120, 2)).toBe("hsla(30.0,80.0%,100.0%,1.000)");
-  });
-
-  it.each([
-    [
-      ["Mara Quill", "Mara Stone", "Tobin"],
-      ["Mara Q.", "Mara S.", "Tobin"],
-    ],
-    [
-      ["Mara Quill", "Mara Quest"],
-      ["Mara Quill", "Mara Quest"],
-    ],
-    [
-      ["Mara", " mara  quill"],
-      ["Mara", "mara Q."],
-    ],
-    [
-      ["Tobin Ash", null],
-      ["Tobin", ""],
-    ],
-  ])("shortens %j", (names, short) => {
-    expect(shortNames(names)).toEqual(short);
-  });
-
-  it.each([
-    ["Athletics: d20 (4) +2 = 6", true],
-    ["2d6+3 = 10", true],
-    ["1d4 - 3 = -1", true],
-    ["d20x = 5", false],
-    ["Wood10d6 = 3", false],
-    ["roll 2d6 for damage", false],
-  ])("%s: a roll line is %s", (text, is) => {
-    expect(isRollLine(text)).toBe(is);
-  });
-});
-
-it("scrubs dangerous keys at any depth", () => {
-  const depth = 50_000;
-  const deep = JSON.parse(`${'{"a":['.repeat(depth)}{"__proto__":{"x":1},"constructor":1,"ok":1}${"]}".repeat(depth)}`);
-  let inner = scrub(deep);
-  for (let i = 0; i < depth; i++) inner = inner.a[0];
-  expect(Object.getOwnPropertyNames(inner)).toEqual(["ok"]);
-  expect(scrub(null)).toBe(null);
-});
-
-it("repeats a seed's numbers, and no id", () => {
-  const [one, two] = [mulberry(7), mulberry(7.9)];
-  const numbers = Array.from({ length: 100 }, one);
-  expect(Array.from({ length: 100 }, two)).toEqual(numbers);
-  expect(numbers.every((n) => n >= 0 && n < 1)).toBe(true);
-  expect(newId()).toMatch(/^[\da-z]+-[\da-z]{5}$/);
+it("keeps numbers and colours within their limits", () => {
   expect(clamp(5, 3, 1)).toBe(3);
+  expect(hsla(30, 80, 120, 2)).toBe("hsla(30.0,80.0%,100.0%,1.000)");
 });

@@ -1,7 +1,7 @@
 // The card that shows a handout from the DM: a title, a picture and a text to read aloud.
-import { staysInside, text } from "./board/read";
 import { el, h } from "./elements";
 import { clamp } from "./geo";
+import { staysInside, text } from "./read";
 
 /** What a card reads of a message or of a kept handout. Anything of another type is left out. */
 export interface HandoutWords {

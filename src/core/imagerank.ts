@@ -1,5 +1,5 @@
 // Ranks pictures against a typed word so that the thing itself comes first: an English name puts its noun last.
-import { asText } from "./geo";
+import { asText } from "./read";
 
 /** A picture as the search sees it. */
 export interface NamedPicture {

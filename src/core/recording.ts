@@ -1,6 +1,6 @@
 // Whether the session is being recorded, as the table server tells it.
-import { record } from "./board/read";
 import type { Bus } from "./bus/types";
+import { record } from "./read";
 
 /** What is known of the recording. */
 export interface Recording {

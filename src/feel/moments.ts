@@ -1,5 +1,6 @@
 // Small moments that make a change felt: hit points that count, a rest in one line, a word across the screen.
 import { lerp } from "../core/geo";
+import { counted } from "../core/words";
 import { feel } from "./feel";
 import { motionOK } from "./prefs";
 import { whenSettled } from "./tray";
@@ -75,9 +76,9 @@ export interface RestCount {
 
 const REST_WORDS: readonly (readonly [keyof RestCount, (n: number) => string])[] = [
   ["hp", (n) => `+${n} HP`],
-  ["hd", (n) => `${n} hit ${n === 1 ? "die" : "dice"}`],
-  ["slots", (n) => `${n} spell slot${n === 1 ? "" : "s"}`],
-  ["uses", (n) => `${n} feature use${n === 1 ? "" : "s"}`],
+  ["hd", (n) => counted(n, "hit die", "hit dice")],
+  ["slots", (n) => counted(n, "spell slot")],
+  ["uses", (n) => counted(n, "feature use")],
 ];
 
 /** What rose between two counts: "+12 HP · 2 hit dice · 1 spell slot"; "" for nothing. */

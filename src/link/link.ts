@@ -1,6 +1,6 @@
 // A record on its way from one app of the suite to another, as a file or as a code to paste.
 // The payload comes from outside: the app that owns its kind reads it field by field.
-import { asText, scrub } from "../core/geo";
+import { asText, scrub } from "../core/read";
 import { packageOf, type SpaceId } from "../core/settings";
 
 /** What can travel. */
@@ -230,14 +230,18 @@ export async function fromCode(code: string): Promise<LinkResult> {
 
 // ---------------------------------------------------------------- files
 
-/** The link file's name. */
-export function fileName(env: Pick<LinkEnvelope, "title" | "kind">): string {
-  const stem = (env.title || env.kind || "kestrelon")
+/** A title as a file's name without its ending; may come out empty. */
+export function fileStem(title: string, max = 60): string {
+  return title
     .replace(/[^\w -]/g, "")
     .trim()
     .replace(/ +/g, "-")
-    .slice(0, 60);
-  return `${stem || "kestrelon"}.kestrelon.json`;
+    .slice(0, max);
+}
+
+/** The link file's name. */
+export function fileName(env: Pick<LinkEnvelope, "title" | "kind">): string {
+  return `${fileStem(env.title || env.kind) || "kestrelon"}.kestrelon.json`;
 }
 
 /** The link file's text; its media type is "application/json". */

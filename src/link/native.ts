@@ -11,6 +11,7 @@ import { handOff, spaceOfPackage, suiteOn } from "./suite";
 export { bridge, isNative, type NativeBridge } from "./native/bridge";
 export {
   chooseFile,
+  copyText,
   download,
   type PickedFile,
   type PickOptions,

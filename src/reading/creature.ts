@@ -2,9 +2,8 @@
 // malformed part costs only itself.
 import { ABILS } from "../catalogue/data/abilities";
 import type { AbilityKey, MonsterRow } from "../catalogue/rows";
-import { isRecord } from "../core/board/read";
-import { el, h } from "../core/elements";
-import { asText } from "../core/geo";
+import { el, h, pressable } from "../core/elements";
+import { asText, isRecord } from "../core/read";
 import { listOf, numberOf } from "./fields";
 
 /** A trait, as its row has it. */
@@ -47,8 +46,12 @@ function dcText(dc: unknown): string {
 /** A signed number as it is printed, with a true minus sign. */
 export const signed = (n: number): string => `${n < 0 ? "−" : "+"}${Math.abs(n)}`;
 
-/** The six ability scores, each a tile; `large` says which of its two figures is. */
-export function scoreTiles(creature: Partial<Record<AbilityKey, unknown>>, large: "score" | "modifier"): HTMLElement {
+/** The six ability scores, each a tile; `large` says which of its two figures is. With `onTap` they throw dice. */
+export function scoreTiles(
+  creature: Partial<Record<AbilityKey, unknown>>,
+  large: "score" | "modifier",
+  onTap?: (ability: AbilityKey, modifier: number) => void,
+): HTMLElement {
   const tiles = ABILS.map((code) => {
     const score = numberOf(creature[code]);
     const label = code.toUpperCase();
@@ -62,11 +65,15 @@ export function scoreTiles(creature: Partial<Record<AbilityKey, unknown>>, large
     const figures = [`${score}`, signed(modifier)];
     if (large === "modifier") figures.reverse();
     const says = `${label} ${score}, modifier ${modifier < 0 ? "minus" : "plus"} ${Math.abs(modifier)}`;
-    return h("div", { class: "tile", role: "img", "aria-label": says }, [
+    const made = h("div", { class: "tile", role: "img", "aria-label": says }, [
       el("span", "lab", label),
       el("b", "fig", figures[0]),
       el("small", "num", figures[1]),
     ]);
+    if (!onTap) return made;
+    made.classList.add("rolls");
+    made.addEventListener("click", () => onTap(code, modifier));
+    return pressable(made, `Roll ${says}`);
   });
   return h("div", { class: "scores", role: "group", "aria-label": "Ability scores" }, tiles);
 }

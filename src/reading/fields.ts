@@ -1,5 +1,5 @@
 // Fields of a record, read whatever they hold: the wrong kind of value counts as none.
-import { isNumber, record } from "../core/board/read";
+import { isNumber, record } from "../core/read";
 
 /** A text, or a number as text; else empty. */
 export function textOf(value: unknown): string {

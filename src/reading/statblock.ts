@@ -1,8 +1,8 @@
 // A creature's stat block to read, with its names and dice live.
 
 import { crText } from "../catalogue/data/words";
-import { record as fieldsOf } from "../core/board/read";
 import { el, h } from "../core/elements";
+import { record as fieldsOf } from "../core/read";
 import { capital } from "../core/words";
 import { fact, facts, NONE, section, subLine } from "./blocks";
 import { scoreTiles, signed } from "./creature";

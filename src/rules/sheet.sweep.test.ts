@@ -5,7 +5,7 @@ import { editionOf } from "../catalogue/data";
 import type { ClassRow, Edition, ItemRow, SubclassRow } from "../catalogue/rows";
 import { classLevelsLabel } from "../character/charmodel";
 import type { CharacterRecord, InventoryEntry } from "../character/types";
-import { mulberry } from "../core/geo";
+import { mulberry } from "../core/chance";
 import { buildSheet } from "./sheet";
 import { type Someone, someone } from "./sheet.fixture";
 import type { UNREAD } from "./sheetkey";

@@ -1,10 +1,10 @@
 // What a creature is about to do, drawn over the tokens: its reach, where it can go, whom it picked. It holds positions
 // only, never a name, so that the table display gives nothing away.
-import { cleanList, isNumber, record } from "../core/board/read";
 import type { Geo, Square } from "../core/board/types";
 import type { AimBody, AimDrawing, AimMark, AimRing } from "../core/bus/types";
 import { gridToPx } from "../core/geo";
 import { AIM_PIGMENTS, alpha } from "../core/palette";
+import { cleanList, isNumber, record } from "../core/read";
 import { traceSquares } from "./squares";
 
 /** An aim as it is drawn: clean, with every list present. */

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { mulberry } from "../core/geo";
+import { mulberry } from "../core/chance";
 import { type LabelBox, type LabelItem, type LabelSlot, labelSlots, slotBox } from "./labelslots";
 
 const TOKEN: LabelItem = { x: 100, y: 100, r: 18, w: 60, h: 18 };

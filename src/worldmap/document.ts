@@ -1,9 +1,10 @@
 // The campaign's world map as the table server keeps it: one document, always saved whole. Every read of it goes through
 // `sanitizeState`. Lengths and points are whole pixels of the full-size picture, from its top-left corner.
 // Shapes, pins and groups are replaced and never edited in place, so that the undo history can share them.
-import { isRecord, looseWhole, record, staysInside } from "../core/board/read";
-import { asText, clamp, randomDigits } from "../core/geo";
+import { randomDigits } from "../core/chance";
+import { clamp } from "../core/geo";
 import { PIN_PIGMENTS } from "../core/palette/pigments";
+import { asText, isRecord, looseWhole, record, staysInside } from "../core/read";
 
 /** The document. */
 export interface WorldMapState {

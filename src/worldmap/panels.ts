@@ -1,9 +1,9 @@
 // What stands over and beside the map: a pin's words, its form, and the reveal groups.
-import { findById } from "../core/board/read";
 import { button, el, h } from "../core/elements";
 import { check, markChoice, textField } from "../core/fields";
 import { clamp } from "../core/geo";
 import { PIN_PIGMENTS } from "../core/palette";
+import { findById } from "../core/read";
 import { painted } from "../core/repaint";
 import { GROUP_CAP, type MapPin, PIN_CAP, type RevealGroup, uid } from "./document";
 import type { MapMount } from "./mount";

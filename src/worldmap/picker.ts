@@ -1,9 +1,8 @@
 // Choosing the map's picture, and what to do about a damaged map. Another picture starts a new map, after a second press.
-import { isRecord, record } from "../core/board/read";
 import { humanSize, uploadFile } from "../core/bus/upload";
 import { button, el, h, hint, row } from "../core/elements";
 import { dropDown, textField } from "../core/fields";
-import { asText } from "../core/geo";
+import { asText, isRecord, record } from "../core/read";
 import { isConfirmed } from "./confirm";
 import { blankState, type WorldMapBackup } from "./document";
 import type { ManifestMap, MapMount } from "./mount";

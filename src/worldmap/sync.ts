@@ -1,5 +1,5 @@
 // Keeping a mount and the table server's document the same: reading, saving, and merging when another DM saved first.
-import { asText } from "../core/geo";
+import { asText } from "../core/read";
 import type { MapMount } from "./mount";
 import { busyForReload, loadState, putOff } from "./sync/read";
 import { save, saveBeforeLeaving } from "./sync/save";

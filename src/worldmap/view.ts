@@ -14,7 +14,7 @@ import { drawStatus } from "./view/status";
 export { fogEraseSegment, makeFogTexture, rebuildFog, setupFog } from "./view/fog";
 export { brushRadius } from "./view/marks";
 export { dropNames } from "./view/names";
-export { buildMips, closePicture, dropPicture, pickMip, readPicture } from "./view/picture";
+export { buildMips, dropPicture, pickMip, readPicture } from "./view/picture";
 export { isDMView, visiblePins } from "./view/pins";
 export { clampView, fitView, hasPicture, stageSize, toImg, toScr, zoomAt, zoomTo } from "./view/place";
 export { dropPulled } from "./view/pulled";

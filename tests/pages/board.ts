@@ -1,14 +1,14 @@
 // The Player with its Table tab, and in the Fight tab's place one wide button that notes every press.
 
+import { board, char } from "../../src/apps/player/app/app";
+import { armTemplate } from "../../src/apps/player/app/hooks";
+import { markDirty } from "../../src/apps/player/app/save";
+import { ROOMS } from "../../src/apps/player/app/tabs/rooms";
 import { button } from "../../src/core/elements";
-import { board, char } from "../../src/player/app/app";
-import { armTemplate } from "../../src/player/app/hooks";
-import { markDirty } from "../../src/player/app/save";
-import { ROOMS } from "../../src/player/app/tabs/rooms";
 
 // Loaded as the app does it, so that their style sheets come along.
-const { startAim, startMove } = await import("../../src/player/fight/aim");
-const { openSummon } = await import("../../src/player/spells/summons");
+const { startAim, startMove } = await import("../../src/apps/player/fight/aim");
+const { openSummon } = await import("../../src/apps/player/spells/summons");
 
 const kit = {
   board,
@@ -34,4 +34,4 @@ ROOMS.set("combat", async () => ({
   },
 }));
 
-await import("../../src/player/app/boot");
+await import("../../src/apps/player/main");

@@ -1,12 +1,12 @@
 // A DM at a table, with the real desk and no screen: whoever holds `dm` plays the creatures.
-import { createDesk } from "../../src/cockpit/desk";
-import { mergeLedgers } from "../../src/cockpit/ledger";
-import { readCharacter } from "../../src/cockpit/requests";
-import { createSheets } from "../../src/cockpit/sheets";
-import { nextTurn, startFight } from "../../src/cockpit/turns";
+import { createDesk } from "../../src/apps/cockpit/desk";
+import { mergeLedgers } from "../../src/apps/cockpit/ledger";
+import { readCharacter } from "../../src/apps/cockpit/requests";
+import { createSheets } from "../../src/apps/cockpit/sheets";
+import { nextTurn, startFight } from "../../src/apps/cockpit/turns";
 import { createBus } from "../../src/core/bus/bus";
 import { sessionSection } from "../../src/core/bus/session";
-import { newId } from "../../src/core/geo";
+import { newId } from "../../src/core/chance";
 
 const die = (sides: number) => 1 + Math.floor(sides * Math.random());
 

@@ -1,5 +1,6 @@
 // A battle map to draw boards on: a clearing with a path, a stream, a campfire and trees around, 32 by 18 squares.
-import { mulberry, TAU } from "../../src/core/geo";
+import { mulberry } from "../../src/core/chance";
+import { TAU } from "../../src/core/geo";
 
 export const FOREST = { across: 32, down: 18 };
 

@@ -5,7 +5,8 @@ import { CONDS, FX_MAX, FX_STYLE_IDS, LIGHT_KINDS, LIGHT_MAX, MINI_MAX } from ".
 import { sanitizeFx } from "../../src/core/board/state";
 import { TERRAIN_MAX, terrainPaint } from "../../src/core/board/terrain";
 import type { BoardState, BoardTerrain, Fx, Geo, Light, Mini, Square } from "../../src/core/board/types";
-import { makeGeo, mulberry } from "../../src/core/geo";
+import { mulberry } from "../../src/core/chance";
+import { makeGeo } from "../../src/core/geo";
 import { HOMEBREW_MINI_PIGMENTS } from "../../src/core/palette";
 import { AIM_CELLS_MAX, type AimOverlay, drawAim } from "../../src/table/aim";
 import { createAmbiance } from "../../src/table/ambiance";

@@ -1,23 +1,23 @@
 // The steps of the guided build without the build around them: all stand on the first tab, one below the other.
 
+import { char } from "../../src/apps/player/app/app";
+import { derived } from "../../src/apps/player/app/derived";
+import { markDirty, openNew } from "../../src/apps/player/app/save";
+import { sheetTab } from "../../src/apps/player/app/sheettab";
+import { ROOMS } from "../../src/apps/player/app/tabs/rooms";
 import { loadClasses, loadFeats, loadRaces, loadSpells } from "../../src/catalogue/data";
 import type { CharacterRecord } from "../../src/character/types";
 import { card } from "../../src/core/elements";
-import { char } from "../../src/player/app/app";
-import { derived } from "../../src/player/app/derived";
-import { markDirty, openNew } from "../../src/player/app/save";
-import { ROOMS } from "../../src/player/app/tabs/rooms";
-import { sheetTab } from "../../src/player/play/sheettab";
 import { buildSheet, loadRefs } from "../../src/rules/sheet";
 
 // A module's own style sheet comes along only where it is loaded as the app does it.
-const { browsePicker } = await import("../../src/player/guide/picker");
-const { chooseSpells, spellPool } = await import("../../src/player/guide/spellchooser");
-const origin = await import("../../src/player/guide/origin");
-const { featPicker } = await import("../../src/player/guide/featpicker");
-const { bonusCantripCard, bonusCantripFor, raceGrantPicker } = await import("../../src/player/guide/grantspells");
-const { paintFeatStep } = await import("../../src/player/guide/feats");
-const { paintSpellStep } = await import("../../src/player/guide/spells");
+const { browsePicker } = await import("../../src/apps/player/guide/picker");
+const { chooseSpells, spellPool } = await import("../../src/apps/player/guide/spellchooser");
+const origin = await import("../../src/apps/player/guide/origin");
+const { featPicker } = await import("../../src/apps/player/guide/featpicker");
+const { bonusCantripCard, bonusCantripFor, raceGrantPicker } = await import("../../src/apps/player/guide/grantspells");
+const { paintFeatStep } = await import("../../src/apps/player/guide/feats");
+const { paintSpellStep } = await import("../../src/apps/player/guide/spells");
 const refs = await loadRefs();
 
 /** Opens a new character that has got this far. */
@@ -71,4 +71,4 @@ ROOMS.set("character", async () =>
   }),
 );
 
-await import("../../src/player/app/boot");
+await import("../../src/apps/player/main");

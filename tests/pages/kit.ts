@@ -1,10 +1,10 @@
 // The Player with the Table Kit behind its Table tab.
 
+import { ROOMS } from "../../src/apps/player/app/tabs/rooms";
 import { h } from "../../src/core/elements";
-import { ROOMS } from "../../src/player/app/tabs/rooms";
 
 ROOMS.set("table", async () => {
-  const { mountKit } = await import("../../src/player/kit/tracker");
+  const { mountKit } = await import("../../src/apps/player/kit/tracker");
   return {
     init(pane) {
       const host = h("div", { id: "tvJoin" });
@@ -14,4 +14,4 @@ ROOMS.set("table", async () => {
   };
 });
 
-await import("../../src/player/app/boot");
+await import("../../src/apps/player/main");

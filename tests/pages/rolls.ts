@@ -1,15 +1,15 @@
 // The whole Player app around one hero, with a Sheet tab that only rolls.
 
+import { board, char } from "../../src/apps/player/app/app";
+import { readKey, writeKey } from "../../src/apps/player/app/device";
+import { setCharacter } from "../../src/apps/player/app/save";
+import { openSettings } from "../../src/apps/player/app/settings";
+import { ROOMS } from "../../src/apps/player/app/tabs/rooms";
+import { diceChip, report, rollAndReport } from "../../src/apps/player/rolls/report";
 import { blankCharacter } from "../../src/character/record";
 import { HostedStore, LocalStore } from "../../src/character/store";
 import type { CharacterRecord } from "../../src/character/types";
 import { button, card, row } from "../../src/core/elements";
-import { board, char } from "../../src/player/app/app";
-import { readKey, writeKey } from "../../src/player/app/device";
-import { setCharacter } from "../../src/player/app/save";
-import { openSettings } from "../../src/player/app/settings";
-import { ROOMS } from "../../src/player/app/tabs/rooms";
-import { diceChip, report, rollAndReport } from "../../src/player/rolls/report";
 
 /** Mira, a halfling fighter of level 5 with at most 44 hit points. */
 const hero: CharacterRecord = {
@@ -53,4 +53,4 @@ const kit = { board, hero, open: () => char, report, setCharacter };
 export type RollsKit = typeof kit;
 Object.assign(globalThis, { kit });
 
-await import("../../src/player/app/boot");
+await import("../../src/apps/player/main");

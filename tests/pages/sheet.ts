@@ -1,15 +1,15 @@
 // The whole Player app, with tabs that only say who is open and how often they were drawn.
 
+import { char } from "../../src/apps/player/app/app";
+import { nameCharacter, startLocalCharacter } from "../../src/apps/player/app/create";
+import { markDirty } from "../../src/apps/player/app/save";
+import type { TabId, TabModule } from "../../src/apps/player/app/tabs";
+import { ROOMS } from "../../src/apps/player/app/tabs/rooms";
+import { openStatblock } from "../../src/apps/player/play/statblock";
 import { loadMonsters } from "../../src/catalogue/data";
 import { PREGENS } from "../../src/character/pregens";
 import { LocalStore } from "../../src/character/store";
 import { card, hint } from "../../src/core/elements";
-import { char } from "../../src/player/app/app";
-import { nameCharacter, startLocalCharacter } from "../../src/player/app/create";
-import { markDirty } from "../../src/player/app/save";
-import type { TabId, TabModule } from "../../src/player/app/tabs";
-import { ROOMS } from "../../src/player/app/tabs/rooms";
-import { openStatblock } from "../../src/player/play/statblock";
 
 function standIn(name: string): TabModule {
   let pane: HTMLElement | null = null;
@@ -47,4 +47,4 @@ const kit = { heroes: PREGENS, LocalStore, loadMonsters, markDirty, nameCharacte
 export type SheetKit = typeof kit;
 Object.assign(globalThis, { kit });
 
-await import("../../src/player/app/boot");
+await import("../../src/apps/player/main");

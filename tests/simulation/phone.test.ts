@@ -1,6 +1,6 @@
 // One phone and its DM, word by word: what a bad wire brings once in many fights.
 import { expect, test } from "vitest";
-import type { Hero } from "../../src/cockpit/types";
+import type { Hero } from "../../src/apps/cockpit/types";
 import { newTurn } from "../../src/combat/turn";
 import type { Bus, BusMessage, MessageHandler, MessageOf, SendErrorHandler } from "../../src/core/bus/types";
 import { heroSheet } from "../heroes";

@@ -1,5 +1,5 @@
 // Time and chance of a simulated table. Both come from one seed, so that a run can be had again.
-import { mulberry } from "../../src/core/geo";
+import { mulberry } from "../../src/core/chance";
 
 /** Everything that happens by chance. */
 export interface Chance {

@@ -22,8 +22,7 @@ const openModules = await bundle<typeof import("./mapwindow")>("tests/simulation
     export const readPicture = async () => ({ src: {}, w: ${SIZE.w}, h: ${SIZE.h} });
     export const buildMips = function* () {};
     export const pickMip = () => undefined;
-    export const dropPicture = (m) => Object.assign(m, { img: null, imgPath: "", loading: null, mips: [] });
-    export const closePicture = () => {};`,
+    export const dropPicture = (m) => Object.assign(m, { img: null, imgPath: "", loading: null, mips: [] });`,
 });
 const { openWorldMap } = (
   await bundle<typeof import("../../server/worldmap")>("server/worldmap.ts", [], { "node:fs/promises": NO_DISK })

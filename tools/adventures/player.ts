@@ -20,7 +20,8 @@ import { profile } from "../../src/apps/solo/profile";
 import { canRest, deathSave, longRest, shortRest, spendHitDie, wake } from "../../src/apps/solo/rests";
 import type { RunRecord } from "../../src/apps/solo/run";
 import type { MonsterRow } from "../../src/catalogue/rows";
-import { clamp, mulberry } from "../../src/core/geo";
+import { mulberry } from "../../src/core/chance";
+import { clamp } from "../../src/core/geo";
 import { own } from "../../src/rules/tables";
 
 /** Steps after which a run counts as endless. */

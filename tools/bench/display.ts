@@ -1,7 +1,8 @@
 // What the table display costs while nothing on its board moves, and during a fight in a forest at night.
+
+import type { TableHandle } from "../../src/apps/display/main";
 import { defaultState } from "../../src/core/board/empty";
 import type { BoardState, Mini } from "../../src/core/board/types";
-import type { TableHandle } from "../../src/table/main";
 import { onSite } from "../site";
 
 declare const __jw: TableHandle;

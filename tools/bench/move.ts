@@ -2,7 +2,7 @@
 
 import { destination, reachable } from "../../src/combat/move";
 import type { BoardTerrain, Square } from "../../src/core/board/types";
-import { mulberry } from "../../src/core/geo";
+import { mulberry } from "../../src/core/chance";
 
 const SIDE = 60;
 const ROUNDS = 400;

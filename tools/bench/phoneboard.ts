@@ -1,10 +1,10 @@
 // The board under a finger: what panning, pinching and dragging cost a phone that is four times slower than this machine, on
 // a map of 4096 pixels with 40 tokens; how many frames it paints at full speed; and when another phone sees a drag.
 import type { BrowserContext, Page } from "@playwright/test";
+import type { TableProbe } from "../../src/apps/player/table/mount";
 import { blankCharacter } from "../../src/character/record";
 import { defaultState } from "../../src/core/board/empty";
 import type { BoardState, Mini } from "../../src/core/board/types";
-import type { TableProbe } from "../../src/player/table/mount";
 import type { PerfStats } from "../../src/table/perf";
 import { type Fingers, fingersOn, type Point } from "../../tests/touch";
 import { openDevice } from "../../tests/window";

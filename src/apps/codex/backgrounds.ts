@@ -1,6 +1,6 @@
 // What a background gives, in words. The rows hold it as fields, and tell only its story as a text.
 
-import { record as fieldsOf } from "../../core/board/read";
+import { record as fieldsOf } from "../../core/read";
 import { capital } from "../../core/words";
 import { listOf, numberOf, recordsOf, textOf, textsOf } from "../../reading/fields";
 import type { CorpusRecord } from "./corpus";

@@ -4,6 +4,7 @@ import { crText } from "../../catalogue/data/words";
 import { button, el, h, iconButton } from "../../core/elements";
 import { icon } from "../../core/icons";
 import { fillList } from "../../core/longlist";
+import { counted } from "../../core/words";
 import type { BrowseFilters, ListRow, SortId } from "./corpus";
 import { type BrowseKind, NOUN, openFilters, describe as wordsFor } from "./filters";
 import { pickRandom } from "./reader";
@@ -233,8 +234,8 @@ async function answer(kind: BrowseKind, view: BrowseView, parts: BrowsePane, num
   const isLost = !app.loaded[kind] && app.ready && app.failed.length > 0;
   const loading = app.loaded[kind] || isLost ? "" : `Loading ${many}…`;
   if (found.count) {
-    const counted = `${found.count} ${found.count === 1 ? one : many}`;
-    status.textContent = loading ? `${counted} so far. ${loading}` : `${counted}.`;
+    const matches = counted(found.count, one, many);
+    status.textContent = loading ? `${matches} so far. ${loading}` : `${matches}.`;
     fillList(
       list,
       grouped(found.rows, (row) => groupKey(kind, order, row)),

@@ -4,7 +4,7 @@ import { crText } from "../../catalogue/data/words";
 import type { AbilityCode } from "../../core/board/types";
 import { button, el, h } from "../../core/elements";
 import { type Choices, dropDown, oneOf } from "../../core/fields";
-import { capital } from "../../core/words";
+import { capital, counted } from "../../core/words";
 import type { KindId } from "../../reading/links";
 import { openSheet, type SheetHandle } from "../shared/shell";
 import type { BrowseFilters, FacetValues, SpellComponent, YesNo } from "./corpus";
@@ -298,9 +298,9 @@ export function openFilters(
       const asked = latest;
       const left = await count(filters);
       if (asked !== latest || typeof left !== "number") return;
-      const counted = `${left} ${left === 1 ? one : many}`;
-      status.textContent = left ? `${counted} match.` : "Nothing matches all of these - take one away.";
-      show.textContent = left ? `Show ${counted}` : "Show nothing";
+      const matches = counted(left, one, many);
+      status.textContent = left ? `${matches} match.` : "Nothing matches all of these - take one away.";
+      show.textContent = left ? `Show ${matches}` : "Show nothing";
     };
 
     for (const field of FIELDS[kind]) {

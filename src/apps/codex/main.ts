@@ -5,7 +5,7 @@ import { fold } from "../../core/fold";
 import type { KindId } from "../../reading/links";
 import { makeLinker } from "../../reading/links";
 import { listenForLinks } from "../shared/linkui";
-import { mountShell, shell } from "../shared/shell";
+import { mountShell, shell, WIDE } from "../shared/shell";
 import { refreshBrowse, renderBrowse } from "./browse";
 import { type ProgressMessage, type ReadyMessage, startCorpus } from "./client";
 import { card } from "./dice";
@@ -17,7 +17,7 @@ import { buildReader, fitReader, openRecord, readerBack, readerSteps, redrawReco
 import { markOpen } from "./rows";
 import { chapterOpen, closeChapter, paintRules, refreshRules, renderRules } from "./rules";
 import { buildSearchInput, clearSearch, paintHome, refreshSearch, renderSearch, searched } from "./searchtab";
-import { type AppState, app, current, WIDE } from "./state";
+import { type AppState, app, current } from "./state";
 import { loadLists, loadPrefs, loadRecents } from "./store";
 import { KINDS } from "./vocabulary";
 

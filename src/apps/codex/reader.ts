@@ -4,15 +4,16 @@ import { el, h, iconButton } from "../../core/elements";
 import { oneOf } from "../../core/fields";
 import { icon } from "../../core/icons";
 import { undisturbed } from "../../core/repaint";
+import { counted } from "../../core/words";
 import type { KindId } from "../../reading/links";
-import { sheetsOpen, toast } from "../shared/shell";
+import { sheetsOpen, toast, wide } from "../shared/shell";
 import type { BrowseFilters, EntryView } from "./corpus";
 import { rollExpr } from "./dice";
 import { open } from "./later";
 import { openPinSheet } from "./pins";
 import { renderRecord } from "./render";
 import { markOpen, statusLine } from "./rows";
-import { app, current, type OpenOptions, type ReaderEntry, wide } from "./state";
+import { app, current, type OpenOptions, type ReaderEntry } from "./state";
 import { addRecent, getPrefs, listsWith, refOf } from "./store";
 import { kindWord, SOURCES, sourceLabel, sourceYear } from "./vocabulary";
 
@@ -258,7 +259,7 @@ function drawRecord(entry: ReaderEntry, top: number): void {
   pin.hidden = received;
   share.hidden = false;
   pin.replaceChildren(icon(pinned ? "pinned" : "pin"));
-  label(pin, pinned ? `Pinned to ${pinned} ${pinned === 1 ? "list" : "lists"} - change` : "Pin to a list");
+  label(pin, pinned ? `Pinned to ${counted(pinned, "list")} - change` : "Pin to a list");
 
   undisturbed(scroll, () => {
     const kind = h("div", { class: "cx-kind" }, [el("span", null, kindWord(got.kind, 1)), printings(got)]);

@@ -1,7 +1,7 @@
 // An entry that somebody sent.
 
-import { isRecord } from "../../core/board/read";
 import type { Outcome } from "../../core/outcome";
+import { isRecord } from "../../core/read";
 import type { CorpusRecord, EntryRef } from "./corpus";
 import { refOf } from "./store";
 import { KINDS, SOURCES } from "./vocabulary";

@@ -1,7 +1,7 @@
 // A record as a page to read. Whatever stands in it is set as text, so a stranger's record can add nothing else.
 
-import { record as fieldsOf } from "../../core/board/read";
 import { el, h } from "../../core/elements";
+import { record as fieldsOf } from "../../core/read";
 import { capital } from "../../core/words";
 import { fact, facts, NONE, namesFact, subLine } from "../../reading/blocks";
 import { numberOf, textOf, textsOf } from "../../reading/fields";

@@ -45,7 +45,7 @@ export function setRow(button: HTMLButtonElement, row: EntryRow, opts: RowOption
 
 function mark(row: HTMLElement): void {
   const isOpen = idOf(row) !== UNKNOWN && idOf(row) === current()?.id;
-  row.classList.toggle("open", isOpen);
+  row.classList.toggle("jw-here", isOpen);
   if (isOpen) row.setAttribute("aria-current", "true");
   else row.removeAttribute("aria-current");
 }

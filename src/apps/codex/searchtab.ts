@@ -4,6 +4,7 @@ import { button, el, h, iconButton } from "../../core/elements";
 import { icon } from "../../core/icons";
 import { fillList } from "../../core/longlist";
 import { undisturbed } from "../../core/repaint";
+import { counted } from "../../core/words";
 import type { KindId } from "../../reading/links";
 import type { SearchGroup, SearchResult } from "./corpus";
 import { uncoverList } from "./reader";
@@ -122,8 +123,8 @@ function paintResults({ q, groups, total }: SearchResult): void {
     failedNote(results);
     return;
   }
-  const matches = `${total} ${total === 1 ? "match" : "matches"}`;
-  const kinds = `${groups.length} ${groups.length === 1 ? "kind" : "kinds"}`;
+  const matches = counted(total, "match", "matches");
+  const kinds = counted(groups.length, "kind");
   status.textContent = [`${matches} in ${kinds}.`, loading].filter(Boolean).join(" ");
   if (!sections.length) results.replaceChildren();
   for (const [at, group] of groups.entries()) {

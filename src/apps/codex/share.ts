@@ -6,8 +6,9 @@ import { packageOf } from "../../core/settings";
 import * as family from "../../link/family";
 import type { LinkEnvelope } from "../../link/link";
 import * as link from "../../link/link";
-import { isNative, saveFile, sendTo, share } from "../../link/native";
+import { isNative, sendTo, share } from "../../link/native";
 import type { KindId } from "../../reading/links";
+import { saveText } from "../shared/linkui";
 import { openSheet, type SheetHandle, toast } from "../shared/shell";
 import type { CorpusRecord, EntryView } from "./corpus";
 import { textCard } from "./textcard";
@@ -87,9 +88,7 @@ export function openShareSheet(view: EntryView): SheetHandle {
     };
 
     const toDevice = async () => {
-      const kept = await saveFile(file.name, file.text, file.mime);
-      if (kept.ok) done(`Saved ${file.name}.`);
-      else if (!kept.cancelled) warn(kept.error || "That was not saved.");
+      if (await saveText(file.name, file.text, file.mime)) close();
     };
 
     const hasDm = APPS.includes(dm.id);

@@ -2,7 +2,7 @@
 
 import { ABILS, fmtMod, mod } from "../../catalogue/data/abilities";
 import { crText } from "../../catalogue/data/words";
-import { record as asRecord } from "../../core/board/read";
+import { record as asRecord } from "../../core/read";
 import { capital } from "../../core/words";
 import { listOf, numberOf, recordsOf, textOf, textsOf } from "../../reading/fields";
 import type { KindId } from "../../reading/links";

@@ -38,6 +38,7 @@ export interface LinkTaker {
   appId: SpaceId; // which app asks
   accepts: readonly LinkKind[]; // kinds it takes; others are refused by name
   handle: (env: LinkEnvelope) => Handled | Promise<Handled>; // takes one
+  handleRaw?: (file: RawFile) => RawHandled | Promise<RawHandled>; // the app's own formats, asked first
 }
 
 /** What an app takes when it is opened with something, or sent it: links and perhaps pictures. */
@@ -51,7 +52,6 @@ export interface ImportOptions extends LinkTaker {
   title?: string; // "Import"
   hint?: string; // a paragraph on top
   fileAccept?: string; // the file chooser's filter
-  handleRaw?: (file: RawFile) => RawHandled | Promise<RawHandled>; // the app's own formats, files and pasted text
 }
 
 /** Where a record may go. */
@@ -73,6 +73,12 @@ async function run<Result>(take: () => Result | Promise<Result>): Promise<Result
     const reason = failure instanceof Error ? failure.message : String(failure);
     return { ok: false, error: `That could not be opened (${reason}).` };
   }
+}
+
+/** Offers a file to the app's own formats first, then reads it as a link. */
+async function takeText(file: RawFile, opts: LinkTaker): Promise<Answer> {
+  const said = await run(() => opts.handleRaw?.(file));
+  return !said || "pass" in said ? takeLink(await link.readText(file.text), opts) : said;
 }
 
 /** Gives a read link to the app that asks, or says why it is not for it. */
@@ -113,7 +119,8 @@ async function takeItem(item: IncomingItem, opts: ListenOptions): Promise<Answer
     if (!images || !handleImage) return { ok: false, error: "This app does not open pictures." };
     return (await run(() => handleImage({ ...item, dataUrl }))) ?? { ok: true };
   }
-  return takeLink(await link.readText(item.text), opts);
+  const { text, name, mime } = item;
+  return takeText({ ok: true, text: text ?? "", name, mime }, opts);
 }
 
 /** Takes what the app is opened with or sent, from now on; outcomes are toasts. */
@@ -183,16 +190,14 @@ export function openImportSheet(opts: ImportOptions): SheetHandle {
       finish(await takeLink(read, opts));
     };
 
-    /** Offers a file to the app's own formats first, then reads it as a link. */
-    const takeFile = oneAtATime(async (file: RawFile, refusal: string) => {
-      const said = await run(() => opts.handleRaw?.(file));
-      if (!said || "pass" in said) return take(await link.readText(file.text));
-      finish(said.ok ? said : { ok: false, error: said.error || refusal });
+    const takeFile = oneAtATime(async (file: RawFile) => {
+      alert.hidden = true;
+      finish(await takeText(file, opts));
     });
 
     const chooseFile = async () => {
       const file = await pickFile({ accept: opts.fileAccept || TEXT_FILES });
-      if (file.ok) await takeFile(file, "That file could not be imported.");
+      if (file.ok) await takeFile(file);
       else if (file.error) say(file.error);
     };
     const paste = h("textarea", {
@@ -205,7 +210,7 @@ export function openImportSheet(opts: ImportOptions): SheetHandle {
     const takePasted = async () => {
       const text = paste.value;
       if (!text.trim()) return say("Paste a code or the text of a file first.");
-      await takeFile({ ok: true, name: "pasted", mime: "text/plain", text }, "That could not be imported.");
+      await takeFile({ ok: true, name: "pasted", mime: "text/plain", text });
     };
 
     body.classList.add("jw-stack");
@@ -224,6 +229,14 @@ export function openImportSheet(opts: ImportOptions): SheetHandle {
 }
 
 // ---------------------------------------------------------------- send
+
+/** Saves a text as a file and says how it went, unless the user closed the dialog. True when it was saved. */
+export async function saveText(name: string, text: string, mime: string): Promise<boolean> {
+  const done = await saveFile(name, text, mime);
+  if (done.ok) cheer(`Saved ${name}.`);
+  else if (!done.cancelled) warn(done.error || "That was not saved.");
+  return done.ok;
+}
 
 /** Lets the user send a record: to another app, as a file or as a code. */
 export function openSendSheet(env: LinkEnvelope, opts: SendOptions): SheetHandle {
@@ -289,11 +302,7 @@ export function openSendSheet(env: LinkEnvelope, opts: SendOptions): SheetHandle
     };
 
     const save = async () => {
-      const done = await saveFile(file.name, file.text, file.mime);
-      if (done.ok) {
-        close();
-        saved();
-      } else if (!done.cancelled) warn(done.error || "That was not saved.");
+      if (await saveText(file.name, file.text, file.mime)) close();
     };
 
     const offer = (label: string, work: () => Promise<void>, cls?: string) => {

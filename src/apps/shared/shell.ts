@@ -62,6 +62,14 @@ declare global {
   var __jwShell: ShellHandle | undefined;
 }
 
+/** From this width on, two columns stand side by side. */
+export const WIDE = "(min-width: 720px)";
+
+/** Whether two columns stand side by side. */
+export function wide(): boolean {
+  return globalThis.matchMedia?.(WIDE).matches === true;
+}
+
 let mounted: ShellHandle | null = null;
 
 /** The mounted frame, or null before. The first tab's `render` can already use it. */

@@ -1,6 +1,5 @@
 // An adventure as data: in files, in links and in this device's own store.
-import { isNumber, isRecord, oneOf, present, record, text } from "../../core/board/read";
-import { scrub } from "../../core/geo";
+import { isNumber, isRecord, oneOf, present, record, scrub, text } from "../../core/read";
 import { nameMap } from "../../rules/tables";
 import { LIMITS, type Limits, readChoice, readEffects } from "./adventurejson/choice";
 import {

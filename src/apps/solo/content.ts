@@ -2,7 +2,7 @@
 // nothing is not kept, so that the next call tries again. Nothing here rejects.
 import { loadMonsters } from "../../catalogue/data";
 import type { MonsterRow } from "../../catalogue/rows";
-import { record } from "../../core/board/read";
+import { record } from "../../core/read";
 import type { Adventure } from "./format";
 import { parseMarkdown, type ReadProblem } from "./markdown";
 import type { OracleTables } from "./oracle";

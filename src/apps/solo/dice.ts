@@ -3,7 +3,7 @@
 // Numbers get their sign from `fmtMod` (catalogue/data), and a critical hit its dice from `critDice` (combat/attack).
 import { fmtMod } from "../../catalogue/data";
 import { critDice } from "../../combat/attack";
-import { mulberry } from "../../core/geo";
+import { mulberry } from "../../core/chance";
 
 /** Whatever carries a stream. */
 export interface DiceStream {

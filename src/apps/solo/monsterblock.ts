@@ -1,8 +1,7 @@
 // An adventure's own creatures: their block of text, and the ones that come as data.
 import { ABILS } from "../../catalogue/data";
 import type { AbilityKey } from "../../catalogue/rows";
-import { isNumber, isRecord, number, present, record, text, whole } from "../../core/board/read";
-import { asText } from "../../core/geo";
+import { asText, isNumber, isRecord, number, present, record, text, whole } from "../../core/read";
 import { abilOf, type DamagePart, type InlineAttack, type InlineMonster, isDice, MAX } from "./format";
 import type { ReadProblem } from "./markdown";
 

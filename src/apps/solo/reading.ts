@@ -1,6 +1,6 @@
 // Text or data that somebody brings, read as an adventure and judged. Wait for `whenMonsters` first: until the bestiary is
 // there, every fight names unknown foes.
-import { record } from "../../core/board/read";
+import { record } from "../../core/read";
 import { packageOf } from "../../core/settings";
 import { type LinkEnvelope, makeLink } from "../../link/link";
 import { readAdventureJson, toJson } from "./adventurejson";

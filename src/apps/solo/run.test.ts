@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { mulberry } from "../../core/geo";
+import { mulberry } from "../../core/chance";
 import { EVERYTHING } from "./adventure.fixture";
 import { conclude, startFight } from "./combat";
 import { applyEffects, checkLabel, choicesFor, enterScene, newRun, take } from "./engine";

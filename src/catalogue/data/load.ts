@@ -24,9 +24,9 @@ import { allNamed, preferNewest, showUA } from "./printings";
 /** A file's text as a record; null when the download did not arrive. */
 type Document = Record<string, unknown>;
 
-const files = new Map<DataFileName, Promise<Document | null>>();
+const files = new Map<string, Promise<Document | null>>();
 
-async function download(file: DataFileName): Promise<Document> {
+async function download(file: string): Promise<Document> {
   const answer = await fetch(`data/${file}`, { cache: "no-cache" }); // a stored copy serves once the server has agreed
   if (!answer.ok) throw new Error(`${file} answered ${answer.status}`);
   const document: unknown = await answer.json();
@@ -34,8 +34,11 @@ async function download(file: DataFileName): Promise<Document> {
   return document;
 }
 
-/** Every caller of a file shares one download; one that failed is forgotten, so that the next call tries again. */
-function documentOf(file: DataFileName): Promise<Document | null> {
+/**
+ * A file below "data/"; null when it did not arrive. Every caller of a file shares one download; one that failed is forgotten, so
+ * that the next call tries again.
+ */
+export function documentOf(file: string): Promise<Document | null> {
   const known = files.get(file);
   if (known) return known;
   const pending = download(file).catch((error: unknown) => {

@@ -1,12 +1,14 @@
 // What a row can be found by.
 
 import { isRecord } from "../../character/values";
-import { asText } from "../../core/geo";
+import { asText } from "../../core/read";
 import type { CatalogueRow, SpellRow } from "../rows";
 
 /** The one form in which a search and the text it looks through are compared. Fold what was typed once a search. */
 export function foldSearch(text: unknown): string {
   return asText(text)
+    .normalize("NFD")
+    .replace(/[\u0300-\u036f]/g, "")
     .toLowerCase()
     .replace(/[‘’ʼ`]/g, "'")
     .replace(/[-_\u2010-\u2015]+/g, " ")

@@ -1,5 +1,5 @@
 // Spells by name, and the spell tables that features print.
-import { asText } from "../../core/geo";
+import { asText } from "../../core/read";
 import type { Edition, SpellRow } from "../rows";
 import { betterSpell } from "./printings";
 

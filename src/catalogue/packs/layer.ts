@@ -2,8 +2,8 @@
 
 import { LocalPacks } from "../../character/store";
 import { isRecord } from "../../character/values";
-import { asText, scrub } from "../../core/geo";
 import { fetchLong } from "../../core/patience";
+import { asText, scrub } from "../../core/read";
 import { PACK_TYPE_KEYS, PACK_TYPES } from "../packfile/types";
 import type { ContentPack, PackEntries, PackRows, PackTypeKey } from "../rows";
 import { markRow } from "./marks";

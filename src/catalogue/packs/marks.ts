@@ -1,7 +1,7 @@
 // Where a row comes from, and the words that tell a player so.
 
 import { isRecord } from "../../character/values";
-import { asText } from "../../core/geo";
+import { asText } from "../../core/read";
 import type { PackOrigin } from "../rows";
 
 /** The chip that every row of a pack carries on screen. */

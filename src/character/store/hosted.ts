@@ -1,7 +1,7 @@
 // Characters at the DM's table. Keeps nothing: every call is one request to the page's own origin.
 
-import { asText } from "../../core/geo";
 import { giveUpAfter } from "../../core/patience";
+import { asText } from "../../core/read";
 import type { CharacterRecord } from "../types";
 import { isRecord, wholeNumber } from "../values";
 import {

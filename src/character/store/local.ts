@@ -1,6 +1,6 @@
 // Characters on this device.
 
-import { asText } from "../../core/geo";
+import { asText } from "../../core/read";
 import { classLevels, levelNum } from "../charmodel";
 import type { CharacterRecord } from "../types";
 import { isRecord } from "../values";

@@ -1,5 +1,5 @@
 // What operations on characters and packs answer, and the words that their sentences share.
-import { asText } from "../../core/geo";
+import { asText } from "../../core/read";
 
 /** What an operation on characters or packs resolves to. `Details` is what a refusal may carry. */
 export type StoreResult<Data = unknown, Details = unknown> = StoreSuccess<Data> | StoreRefusal<Details>;

@@ -1,6 +1,6 @@
 // Actions that are another one of the same creature, at a price of their own: "The dragon makes one Tail attack", "uses
 // Fling", "casts command".
-import { asText } from "../../core/geo";
+import { asText } from "../../core/read";
 import { effectsFor } from "../effects";
 import { type Option, plainName } from "../options";
 

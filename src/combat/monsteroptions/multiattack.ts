@@ -1,5 +1,5 @@
 // How many attacks a Multiattack gives. Stat blocks tell it in a sentence, with variants after "or", "if" and "alternatively".
-import { asText } from "../../core/geo";
+import { asText } from "../../core/read";
 
 const NUMBERS = ["one", "two", "three", "four", "five", "six", "seven", "eight"];
 const NUMBER = NUMBERS.join("|");

@@ -1,9 +1,16 @@
 // The spells of a stat block: what each takes of a turn, how often it can be cast, and the creature's numbers in it.
 
 import type { AbilityKey, MonsterRow, SpellRow } from "../../catalogue/rows";
-import { isRecord } from "../../core/board/read";
-import { asText } from "../../core/geo";
-import { listOf, type Option, type OptionCost, type OptionSlot, plainName, slotFromCastingTime } from "../options";
+import { asText, isRecord } from "../../core/read";
+import {
+  listOf,
+  modOf,
+  type Option,
+  type OptionCost,
+  type OptionSlot,
+  plainName,
+  slotFromCastingTime,
+} from "../options";
 import { damageModFrom, healFrom, type SpellContext, spellOption } from "../spelloptions";
 import type { Cast } from "./borrowed";
 
@@ -62,8 +69,7 @@ export function castingOf(monster: MonsterRow, ctx: SpellContext | null | undefi
 /** The modifier of the ability that a stat block casts with; 0 when it names none. */
 function castingMod(monster: MonsterRow, headers: string): number {
   const ability = /\b(?:ability is|using) (int|wis|cha)/i.exec(headers)?.[1]?.toLowerCase();
-  const score = ability && monster[ability as AbilityKey];
-  return typeof score === "number" ? Math.floor((score - 10) / 2) : 0;
+  return ability ? modOf(monster[ability as AbilityKey]) : 0;
 }
 
 /** Finds the first block that lists a spell; one without lines names its spells in its header. */

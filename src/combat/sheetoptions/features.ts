@@ -1,7 +1,7 @@
 // What a character's features let it do in a fight, and what they cost.
 
 import type { AbilityKey, Edition } from "../../catalogue/rows";
-import { asText } from "../../core/geo";
+import { asText } from "../../core/read";
 import type { Sheet, SheetFeature, SheetResource } from "../../rules/types";
 import { effectOf, effectsFor } from "../effects";
 import { FEATURES, type FeatureHolder, featureRule, type ScriptKey, scriptKey } from "../features";

@@ -1,7 +1,7 @@
 // Species traits that strike others: a dragonborn's breath, a goliath's gifts.
 
 import type { AbilityKey } from "../../catalogue/rows";
-import { asText } from "../../core/geo";
+import { asText } from "../../core/read";
 import type { Sheet } from "../../rules/types";
 import { effectOf } from "../effects";
 import { type FeatureHolder, featureRule } from "../features";

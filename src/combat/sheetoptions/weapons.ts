@@ -2,7 +2,7 @@
 
 import type { CharacterRecord, WeaponRow } from "../../character/types";
 import type { DamageDice } from "../../core/dice/upcast";
-import { asText } from "../../core/geo";
+import { asText } from "../../core/read";
 import type { Sheet } from "../../rules/types";
 import { type AttackNumbers, baseName, unarmedWeapon } from "../attack";
 import type { DamageRider } from "../effects";

@@ -1,7 +1,7 @@
 // The initiative tracker.
 import { clamp } from "../geo";
+import { dictionary, flag, isNumber, isRecord, ownerTag, present, record, text, trimmed, whole } from "../read";
 import { COMBAT_MAX } from "./limits";
-import { dictionary, flag, isNumber, isRecord, ownerTag, present, record, text, trimmed, whole } from "./read";
 import type { BoardCombat, BoardState, CombatRow, PcUse, Turn, TurnDeeds } from "./types";
 
 const REVISION_MAX = 1_000_000_000;

@@ -1,7 +1,7 @@
 // The fog of war: while it is on, the whole board is covered except what the DM opened.
 import { clamp, gridToPx } from "../geo";
+import { looseWhole, record } from "../read";
 import { surfaceFrom } from "../surface";
-import { looseWhole, record } from "./read";
 import type { BoardFog, FogOp, Geo, Mini } from "./types";
 
 /** Painted rectangles that a fog keeps, the newest. */

@@ -1,6 +1,5 @@
 // Tokens: what a token may carry, read from anything. Null means that nothing usable is left.
 import { DEFAULT_MINI_PIGMENT } from "../palette/ground";
-import { ABILS, CONDS } from "./limits";
 import {
   condId,
   count,
@@ -17,7 +16,8 @@ import {
   text,
   trimmed,
   whole,
-} from "./read";
+} from "../read";
+import { ABILS, CONDS } from "./limits";
 import type { ConditionEntry, DeathSaves, Footprint, Mini, MiniUses } from "./types";
 
 const IMG_MAX = 16_000;

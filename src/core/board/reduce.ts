@@ -1,12 +1,11 @@
 // How the messages of the bus change the board. Every window applies the same messages with these rules, so every copy of
 // the board stays the same.
 import type { BoardMessageType, BusMessage } from "../bus/types";
-import { asText } from "../geo";
+import { asText, findById, isHexColor, isRecord, normRot, number, oneOf, ownerTag, whole } from "../read";
 import { dropCombatRows, readRevision, sanitizeCombat } from "./combat";
 import { sanitizeFog } from "./fog";
 import { AMB_KEYS, FX_MAX, LIGHT_MAX, MINI_MAX, SCENES } from "./limits";
 import { sanitizeMini } from "./minis";
-import { findById, isHexColor, isRecord, normRot, number, oneOf, ownerTag, whole } from "./read";
 import { moveTo, updateMini } from "./reduce/miniupdate";
 import { OUTPUT_RANGES, readGrid, sanitizeFx, sanitizeLight, sanitizeMap, sanitizeState } from "./state";
 import type { BoardState, DirtyTag, Mini } from "./types";

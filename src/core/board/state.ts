@@ -1,11 +1,6 @@
 // The whole board, read from anything: storage, a file, a message. What is unusable is dropped, and nothing is shared with
 // the input.
 import { GRID_PIGMENTS } from "../palette/ground";
-import { readRevision, sanitizeCombat } from "./combat";
-import { defaultState } from "./empty";
-import { sanitizeFog } from "./fog";
-import { AMB_KEYS, FX_MAX, FX_STYLE_IDS, LIGHT_KINDS, LIGHT_MAX, MINI_MAX, SCENES } from "./limits";
-import { sanitizeMini } from "./minis";
 import {
   cleanList,
   isHexColor,
@@ -18,7 +13,12 @@ import {
   recordId,
   safeAssetPath,
   whole,
-} from "./read";
+} from "../read";
+import { readRevision, sanitizeCombat } from "./combat";
+import { defaultState } from "./empty";
+import { sanitizeFog } from "./fog";
+import { AMB_KEYS, FX_MAX, FX_STYLE_IDS, LIGHT_KINDS, LIGHT_MAX, MINI_MAX, SCENES } from "./limits";
+import { sanitizeMini } from "./minis";
 import { sanitizeTerrain } from "./terrain";
 import type { Ambiance, BoardGrid, BoardMap, BoardState, Fx, FxShape, Light, MapBase, MapProp } from "./types";
 

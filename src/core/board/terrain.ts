@@ -1,5 +1,5 @@
 // Difficult and solid squares. No function changes the terrain it is given; null means that no square is left.
-import { looseWhole, record } from "./read";
+import { looseWhole, record } from "../read";
 import type { BoardTerrain, GridPoint, PixelPoint, Square } from "./types";
 
 /** Marked squares of both kinds on one map. */

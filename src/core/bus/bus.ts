@@ -1,6 +1,6 @@
 // How the windows at a table talk to each other: a message reaches this window's own handlers at once, the device's other
 // windows over a channel, and every other device through the table server.
-import { recordId } from "../board/read";
+import { recordId } from "../read";
 import { pageLink } from "./bridge";
 import type { Link } from "./bridge/link";
 import { createMemory } from "./memory";

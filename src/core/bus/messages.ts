@@ -1,5 +1,5 @@
 // What the windows must agree on about messages.
-import { asText } from "../geo";
+import { asText } from "../read";
 import type { BoardMessageType, BusMessage, MessageType, RollAskKind } from "./types";
 
 /** The 24 types that change the board and that the table server replays; "state:full" is not among them. */

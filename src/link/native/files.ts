@@ -72,8 +72,8 @@ function shareable(file: OutgoingFile): File | null {
   }
 }
 
-/** Copies a text. Pages without a secure context have no clipboard, but may still copy what is selected. */
-async function copy(text: string): Promise<boolean> {
+/** Copies a text; false where the browser refuses. A page over plain http has no clipboard, but may copy what is selected. */
+export async function copyText(text: string): Promise<boolean> {
   if (navigator.clipboard) {
     return navigator.clipboard.writeText(text).then(
       () => true,
@@ -112,7 +112,9 @@ export async function share(opts: ShareOptions): Promise<DialogOutcome<{ via: Sh
     return Object.assign(saved, { via: "download" as const });
   }
   if (text) {
-    return (await copy(text)) ? { ok: true, via: "clipboard" } : { ok: false, error: "this browser would not copy it" };
+    return (await copyText(text))
+      ? { ok: true, via: "clipboard" }
+      : { ok: false, error: "this browser would not copy it" };
   }
   return { ok: false, error: "this browser cannot share" };
 }

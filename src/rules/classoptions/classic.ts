@@ -2,6 +2,7 @@
 
 import { editionOf, packageNow } from "../../catalogue/data";
 import type { ClassRow } from "../../catalogue/rows";
+import { counted } from "../../core/words";
 import {
   entryLevel,
   type GrantContext,
@@ -128,7 +129,7 @@ function favoredTerrains(def: ClassRow, count: number): OwedChoice {
     kind: "favoredTerrain",
     count,
     pool: terrains(),
-    label: `${def.name}: Natural Explorer - choose ${count} favored terrain${count === 1 ? "" : "s"}`,
+    label: `${def.name}: Natural Explorer - choose ${counted(count, "favored terrain")}`,
     step: "class",
     className: def.name,
   };

@@ -4,6 +4,7 @@
 import { editionOf, SKILLS, showUA, uaCount } from "../../catalogue/data";
 import type { EquipmentKit } from "../../catalogue/rows";
 import type { CharacterRecord } from "../../character/types";
+import { counted } from "../../core/words";
 import { duplicatePicks } from "../choices";
 import { kindWord, nameKey, stepLabel } from "../grants";
 import { multiclassIssues } from "../multiclass";
@@ -126,7 +127,7 @@ const classSkills: Check = (ch, s, add) => {
   const left = Math.min(allowed - picked, open.length);
   if (s.cls && left > 0 && !covered.length)
     say(
-      `${left} class skill ${left === 1 ? "proficiency" : "proficiencies"} still to pick.`,
+      `${counted(left, "class skill proficiency", "class skill proficiencies")} still to pick.`,
       `Tap ${left} more skill(s).`,
     );
   const offList = from.length ? stored.filter((id) => !from.some((skill) => skill === id)) : [];

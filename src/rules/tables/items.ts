@@ -4,7 +4,7 @@
 import { packMark } from "../../catalogue/packs/marks";
 import type { AbilityKey, AbilityMap, ItemRow } from "../../catalogue/rows";
 import type { CharacterRecord, InventoryEntry, ItemSnapshot, ItemSnapshotField } from "../../character/types";
-import { asText } from "../../core/geo";
+import { asText } from "../../core/read";
 import type { DamageType, ItemBonus, ItemEffect } from "../types";
 import { damageTypesIn } from "./uses";
 

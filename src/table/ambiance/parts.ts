@@ -1,5 +1,6 @@
 // What drifts and flickers in a scene. Places are shares of the area's width and height, radii of its shorter side.
-import { rnd, TAU } from "../../core/geo";
+import { rnd } from "../../core/chance";
+import { TAU } from "../../core/geo";
 
 /** Light that falls through leaves. */
 export interface Blob {

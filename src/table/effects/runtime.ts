@@ -1,6 +1,7 @@
 // How the effects of one window move and pass. Nothing here is sent or kept.
 import type { Fx, FxStyle } from "../../core/board/types";
-import { clamp, mulberry, TAU } from "../../core/geo";
+import { mulberry } from "../../core/chance";
+import { clamp, TAU } from "../../core/geo";
 
 const BURST_MS = 1500;
 const SCORCH_MS = 10_000;

@@ -1,7 +1,7 @@
 // Where a map's picture falls on a surface: cropped first, then mirrored, then turned.
-import { number } from "../../core/board/read";
 import type { Geo, MapBase } from "../../core/board/types";
 import { gridToPx } from "../../core/geo";
+import { number } from "../../core/read";
 
 /** Where the map's picture shows, in the surface's pixels. */
 export interface MapRect {

@@ -1,9 +1,9 @@
 // What a creature is under: small discs along the lower edge of its ring, each with two letters.
 import { CONDS } from "../../core/board/limits";
 import { markTag } from "../../core/board/minis";
-import { condId } from "../../core/board/read";
 import type { ConditionId, Geo, Mini } from "../../core/board/types";
 import { alpha, BOARD_THEME, CONDITION_PIGMENTS } from "../../core/palette";
+import { condId } from "../../core/read";
 import { circle, HIGHLIGHT, lineScale, strokePath } from "../ink";
 import { LABEL_FACE, TEXT_MIN_PX } from "../labels";
 import type { LabelBox } from "../labelslots";

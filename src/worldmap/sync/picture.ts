@@ -1,10 +1,10 @@
 // Showing the document's picture. The old one stays until the new one is decoded, which shows once all of its fog is made.
-import type { MapMount, Picture } from "../mount";
+import { closePicture, type Picture } from "../../core/picture";
+import type { MapMount } from "../mount";
 import { inSlices, type Steps } from "../slices";
 import {
   buildMips,
   clampView,
-  closePicture,
   dropNames,
   dropPicture,
   dropPulled,

@@ -1,5 +1,5 @@
 // Reading the document, when the map opens and whenever another window changed it. No read replaces an edit that is not saved.
-import { record } from "../../core/board/read";
+import { record } from "../../core/read";
 import { blankState, sanitizeState, type WorldMapBackup } from "../document";
 import type { MapMount } from "../mount";
 import { dropPicture, hasPicture, requestRender } from "../view";

@@ -1,7 +1,6 @@
 // Saving, and merging when another DM saved first. An edit stays unsaved until an answer confirms it.
-import { record } from "../../core/board/read";
-import { asText } from "../../core/geo";
 import { giveUpAfter } from "../../core/patience";
+import { asText, record } from "../../core/read";
 import { SAVE_BYTES_MAX, sanitizeState } from "../document";
 import { baseAfter, isSameMap, merge3 } from "../merge";
 import type { MapMount, MapSnapshot } from "../mount";

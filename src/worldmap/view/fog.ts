@@ -1,9 +1,11 @@
 // The fog: a surface of its own making, and where the document's shapes have lifted it. Both are at most 2048 pixels wide.
 // The map shows only where "lifted" says so: should a device lose that canvas, it shows nothing.
-import { clamp, rnd, TAU } from "../../core/geo";
+import { rnd } from "../../core/chance";
+import { clamp, TAU } from "../../core/geo";
 import { alpha, MASK_STENCIL, TRANSPARENT, WORLDMAP_FOG } from "../../core/palette";
+import type { Picture } from "../../core/picture";
 import { activeShapes, type MapPoint, type RevealShape } from "../document";
-import type { MapMount, Picture } from "../mount";
+import type { MapMount } from "../mount";
 import type { Steps } from "../slices";
 import { hasPicture } from "./place";
 

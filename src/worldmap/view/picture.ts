@@ -1,5 +1,6 @@
-// The map's picture, which may have 50 million pixels: decoding and reducing it must not hold up the page.
-import type { MapMount, MipLevel, Picture } from "../mount";
+// The map's picture, which may have 50 million pixels: reducing it must not hold up the page.
+import { closePicture, decodePicture, type Picture } from "../../core/picture";
+import type { MapMount, MipLevel } from "../mount";
 import type { Steps } from "../slices";
 import { CANVAS_AREA, clipTo, surface } from "./fog";
 
@@ -12,23 +13,7 @@ const addressOf = (path: string) => encodeURI(path).replace(/[?#]/g, encodeURICo
 export async function readPicture(path: string): Promise<Picture> {
   const answer = await fetch(addressOf(path));
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
-  const file = await answer.blob();
-  try {
-    // Decoded beside the page, once and for all. An element's picture is decoded when a frame first needs it, and holds it up.
-    const src = await createImageBitmap(file);
-    return { src, w: src.width, h: src.height };
-  } catch {
-    // A web view that cannot do this, or a kind of picture.
-    const src = new Image();
-    src.src = URL.createObjectURL(file);
-    await src.decode().finally(() => URL.revokeObjectURL(src.src));
-    return { src, w: src.naturalWidth, h: src.naturalHeight };
-  }
-}
-
-/** Gives a picture's memory back. */
-export function closePicture(picture: Picture | null | undefined): void {
-  if (picture && "close" in picture.src) picture.src.close();
+  return decodePicture(await answer.blob());
 }
 
 /** Makes the smaller copies of a picture, a step at a time. */

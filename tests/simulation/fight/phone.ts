@@ -1,7 +1,8 @@
 // A phone in a fight: the Player's own modules for it, with a hand that presses what is on the screen. Made up are the app
 // around them, which keeps the character, and the page.
+
+import type { Hero } from "../../../src/apps/cockpit/types";
 import type { CharacterRecord } from "../../../src/character/types";
-import type { Hero } from "../../../src/cockpit/types";
 import type { Option } from "../../../src/combat/options";
 import type { AreaPose } from "../../../src/combat/range";
 import { creatureFor } from "../../../src/combat/rules";
@@ -59,18 +60,18 @@ const GIVEN = [
 
 /** The app around the fight. `app` comes with each page. */
 const openPlayer = await bundle<Player>("tests/simulation/fight/player.ts", GIVEN, {
-  "player/app/app": `
+  "apps/player/app/app": `
     export let { char } = app;
     export const { board, bus, onBus, onBoard, onChar } = app;
     app.become = (other) => { char = other; };
     export const storeCapabilities = () => ({ board: true });`,
-  "player/app/save": "export const { markDirty } = app; export const noteDeath = () => {};",
-  "player/app/sheets":
+  "apps/player/app/save": "export const { markDirty } = app; export const noteDeath = () => {};",
+  "apps/player/app/sheets":
     "export const toast = () => {}; export const sheet = () => {}; export const closeSheet = () => {};",
-  "player/fight/aim": "export const moveSettled = () => {};",
-  "player/fight/combat/options": "export const optionsOf = async () => app;",
-  "player/rolls/report": "export const report = async (...roll) => app.report(...roll);",
-  "player/play/rests": "export const restFromCall = async (kind) => app.rest(kind);",
+  "apps/player/fight/aim": "export const moveSettled = () => {};",
+  "apps/player/fight/combat/options": "export const optionsOf = async () => app;",
+  "apps/player/rolls/report": "export const report = async (...roll) => app.report(...roll);",
+  "apps/player/play/rests": "export const restFromCall = async (kind) => app.rest(kind);",
   "rules/sheet": "export const loadSheet = async () => app.sheet;",
   "core/repaint": "export const soon = (paint) => paint; export const undisturbed = (_, change) => change();",
   "feel/feel": "export const feel = () => {}, buzz = () => {};",

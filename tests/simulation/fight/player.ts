@@ -9,8 +9,8 @@ export {
   sendMove,
   sendUndoMove,
   withdraw,
-} from "../../../src/player/fight/act";
-export { initAsks } from "../../../src/player/fight/asks";
-export { initHitCard } from "../../../src/player/fight/hitcard";
-export { initReactCard } from "../../../src/player/fight/reactcard";
-export { initRestCall } from "../../../src/player/fight/restcall";
+} from "../../../src/apps/player/fight/act";
+export { initAsks } from "../../../src/apps/player/fight/asks";
+export { initHitCard } from "../../../src/apps/player/fight/hitcard";
+export { initReactCard } from "../../../src/apps/player/fight/reactcard";
+export { initRestCall } from "../../../src/apps/player/fight/restcall";

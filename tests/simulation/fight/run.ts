@@ -4,15 +4,15 @@
 //
 // `npx tsx tests/simulation/many.ts fight 100000` runs that many seeds on all cores.
 import { join } from "node:path";
+import { callRest } from "../../../src/apps/cockpit/ask";
+import type { Desk } from "../../../src/apps/cockpit/desk";
+import { walk } from "../../../src/apps/cockpit/judge";
+import { undoable } from "../../../src/apps/cockpit/ledger";
+import { rolledSeats } from "../../../src/apps/cockpit/prompts";
+import { libraryOf, weapon } from "../../../src/apps/cockpit/table.fixture";
+import { callInitiative, creatureSeats, endFight, nextTurn, startFight } from "../../../src/apps/cockpit/turns";
+import type { Hero } from "../../../src/apps/cockpit/types";
 import type { CharacterRecord } from "../../../src/character/types";
-import { callRest } from "../../../src/cockpit/ask";
-import type { Desk } from "../../../src/cockpit/desk";
-import { walk } from "../../../src/cockpit/judge";
-import { undoable } from "../../../src/cockpit/ledger";
-import { rolledSeats } from "../../../src/cockpit/prompts";
-import { libraryOf, weapon } from "../../../src/cockpit/table.fixture";
-import { callInitiative, creatureSeats, endFight, nextTurn, startFight } from "../../../src/cockpit/turns";
-import type { Hero } from "../../../src/cockpit/types";
 import { needsTarget } from "../../../src/combat/rules";
 import type { Turn } from "../../../src/core/board/types";
 import type { MessageOf } from "../../../src/core/bus/types";

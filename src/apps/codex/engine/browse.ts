@@ -1,6 +1,6 @@
 // Lists of a kind, narrowed and in order, and single entries.
-import { isNumber, isRecord, record } from "../../../core/board/read";
 import { tokens } from "../../../core/fold";
+import { isNumber, isRecord, record } from "../../../core/read";
 import { recordsOf, textOf } from "../../../reading/fields";
 import type { KindId } from "../../../reading/links";
 import type {

@@ -1,7 +1,7 @@
 // What an entry says about itself in a list, and what a search finds it by.
 
 import { crText } from "../../../catalogue/data/words";
-import { record } from "../../../core/board/read";
+import { record } from "../../../core/read";
 import { listOf, numberOf, recordsOf, textOf, textsOf } from "../../../reading/fields";
 import type { KindId } from "../../../reading/links";
 import { featWords } from "../backgrounds";

@@ -1,6 +1,6 @@
 // How the rows of the data files become entries. A name of one kind is one entry, however many printings have it.
-import { isRecord, record } from "../../../core/board/read";
 import { fold, foldedWords, formOf, tokens } from "../../../core/fold";
+import { isRecord, record } from "../../../core/read";
 import { listOf, numberOf, textOf } from "../../../reading/fields";
 import type { KindId } from "../../../reading/links";
 import type { CorpusEntry, CorpusRecord, EntryRow, SearchTier } from "../corpus";

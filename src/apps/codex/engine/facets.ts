@@ -1,6 +1,6 @@
 // What the entries of a kind are filtered and sorted by, read from a row.
-import { oneOf } from "../../../core/board/read";
 import type { AbilityCode } from "../../../core/board/types";
+import { oneOf } from "../../../core/read";
 import { listOf, numberOf, recordsOf, textOf, textsOf } from "../../../reading/fields";
 import type { KindId } from "../../../reading/links";
 import type { DamageType } from "../../../rules/types";

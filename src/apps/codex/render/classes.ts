@@ -1,7 +1,7 @@
 // Classes and what they give, and species.
 
-import { record as fieldsOf } from "../../../core/board/read";
 import { el, h } from "../../../core/elements";
+import { record as fieldsOf } from "../../../core/read";
 import { capital } from "../../../core/words";
 import { fact, facts, feature, NONE, section, subLine } from "../../../reading/blocks";
 import { listOf, namedOf, numberOf, textOf, textsOf } from "../../../reading/fields";

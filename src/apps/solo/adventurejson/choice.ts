@@ -1,7 +1,7 @@
 // The choices of received scenes, and the effects there and in the scenes themselves.
 
 import { ABILS } from "../../../catalogue/data";
-import { isNumber, isRecord, oneOf, present, record, text, whole } from "../../../core/board/read";
+import { isNumber, isRecord, oneOf, present, record, text, whole } from "../../../core/read";
 import {
   type AdventureChoice,
   type AdventureEffect,

@@ -1,6 +1,6 @@
 // A fight as a stored run holds it.
 import { ABILS } from "../../../catalogue/data";
-import { flag, isRecord, number, oneOf, present, record, text, whole } from "../../../core/board/read";
+import { flag, isRecord, number, oneOf, present, record, text, whole } from "../../../core/read";
 import { LIMITS, readEffects } from "../adventurejson/choice";
 import type { FeedEntry, FightEnd, FightMonster, SoloFight } from "../combat";
 import { isDice, isKey, MAX } from "../format";

@@ -18,7 +18,8 @@ export function applyEffects(run: RunRecord, adventure: Adventure, list: readonl
       log(run, { t: "roll", what, expr, rolls, total: Math.abs(total) });
     }
     if (effect.why && !event.text.includes("(")) event.why = effect.why;
-    log(run, { t: "effect", text: event.text, kind: event.kind });
+    const text = event.why ? `${event.text.slice(0, -1)} (${event.why}).` : event.text;
+    log(run, { t: "effect", text, kind: event.kind });
     events.push(event);
   }
   if (run.hero.dead) markDead(run);

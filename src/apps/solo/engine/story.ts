@@ -110,9 +110,10 @@ export function take(run: RunRecord, adventure: Adventure, index: number, opts: 
   return { kind: "move", to: choice.to, events: applyEffects(run, adventure, effects) };
 }
 
-/** Keeps the run as it stands, without its journal and its earlier selves. */
+/** Keeps the run as it stands, without its journal and its earlier selves. The hero's numbers never change, so all share them. */
 function remember(run: RunRecord): void {
-  run.history.push(structuredClone({ ...run, log: [], history: [] }));
+  const { stats, ...rest } = run;
+  run.history.push({ ...structuredClone({ ...rest, log: [], history: [] }), stats });
   if (run.history.length > MAX_HISTORY) run.history.shift();
 }
 

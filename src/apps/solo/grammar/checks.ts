@@ -1,6 +1,6 @@
 // What is rolled, and against what: "Wisdom (Perception) DC 12".
 import { ABIL_NAMES, ABILS } from "../../../catalogue/data";
-import { isNumber, isRecord } from "../../../core/board/read";
+import { isNumber, isRecord } from "../../../core/read";
 import { abilOf, type CheckSpec, skillOf } from "../format";
 
 /** Reads "Wisdom (Perception) DC 12", without the scene of a failure. */

@@ -1,6 +1,6 @@
 // What happens to the hero: "item +key; hp -1d4 (cold water)".
 import { fmtMod } from "../../../catalogue/data";
-import { isNumber, isRecord } from "../../../core/board/read";
+import { isNumber, isRecord } from "../../../core/read";
 import { type AdventureEffect, CONDITIONS, isDice, MAX_AMOUNT } from "../format";
 
 type EffectKind = "item" | "flag" | "cond" | "gold" | "xp" | "hp";

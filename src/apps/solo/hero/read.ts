@@ -1,7 +1,7 @@
 // A hero's numbers as a stored run holds them.
 import { ABILS, SKILLS } from "../../../catalogue/data";
 import type { AbilityKey, AbilityMap } from "../../../catalogue/rows";
-import { flag, isRecord, oneOf, present, record, text, whole } from "../../../core/board/read";
+import { flag, isRecord, oneOf, present, record, text, whole } from "../../../core/read";
 import { nameMap } from "../../../rules/tables";
 import type { HeroAttack, HeroFeatures, HeroStats, SpellShape } from "../hero";
 import { entries, LARGE, type Loose, listOf, numbersOf, textsOf } from "../run/values";

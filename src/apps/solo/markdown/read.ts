@@ -1,6 +1,6 @@
 // From text to adventure, line by line. Each kind of section has a reader for its lines.
 
-import { oneOf } from "../../../core/board/read";
+import { oneOf } from "../../../core/read";
 import {
   type Adventure,
   type AdventureScene,

@@ -1,5 +1,5 @@
 // Stored runs. They come from this device or from a backup, so each field is rebuilt, and a run that could not go on is none.
-import { flag, isNumber, isRecord, number, oneOf, present, record, text, whole } from "../../../core/board/read";
+import { flag, isNumber, isRecord, number, oneOf, present, record, text, whole } from "../../../core/read";
 import { nameMap } from "../../../rules/tables";
 import { readFight } from "../combat/read";
 import { ENDS, type IdMap, isKey, MAX } from "../format";
@@ -57,7 +57,6 @@ function readMoment(from: Loose): RunRecord | null {
     ended: from.ended ? readEnd(record(from.ended)) : null,
     god: from.god === true,
     pending: isRecord(from.pending) ? readPending(from.pending) : undefined,
-    returned: flag(from.returned),
   });
 }
 

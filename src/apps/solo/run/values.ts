@@ -1,5 +1,5 @@
 // Readers that the parts of a stored run share.
-import { isRecord, number, oneOf, present, text } from "../../../core/board/read";
+import { isRecord, number, oneOf, present, text } from "../../../core/read";
 import type { D20Mode } from "../dice";
 
 export type Loose = Readonly<Record<string, unknown>>;

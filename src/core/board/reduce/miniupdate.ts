@@ -1,4 +1,5 @@
 // What "mini:update" does to a token: whatever field is present replaces what the token has.
+import { isCssColor, isNumber, number, trimmed, whole } from "../../read";
 import {
   cleanConcOn,
   cleanMiniNote,
@@ -12,7 +13,6 @@ import {
   sanitizeSpent,
   sanitizeUses,
 } from "../minis";
-import { isCssColor, isNumber, number, trimmed, whole } from "../read";
 import type { Mini } from "../types";
 
 /** A field that a token may lack. */

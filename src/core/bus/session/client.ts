@@ -1,6 +1,6 @@
 // The session document as one page holds it: reads it once, sends changed sections in batches, and settles with what other
 // windows wrote.
-import { isRecord } from "../../board/read";
+import { isRecord } from "../../read";
 import type { SectionOptions, SessionAnswer, SessionDoc, SessionSection } from "../session";
 import type { TableRole } from "../types";
 import type { Mirror } from "./mirror";

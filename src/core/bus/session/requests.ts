@@ -1,6 +1,6 @@
 // The session document over the wire: how it is read and written, and what the server's answers mean.
-import { isRecord } from "../../board/read";
 import { giveUpAfter } from "../../patience";
+import { isRecord } from "../../read";
 import type { SessionAnswer, SessionDoc, SessionWrite } from "../session";
 
 const PATH = "/api/session";

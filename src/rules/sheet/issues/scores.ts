@@ -1,5 +1,6 @@
 // Whether the ability scores follow the way they were set, and whether every increase is placed.
 import { ABILS } from "../../../catalogue/data";
+import { counted } from "../../../core/words";
 import { PB_COST, STD_ARRAY, untouched } from "../../abilities";
 import { own } from "../../tables";
 import { eachAbility } from "../scores";
@@ -36,10 +37,7 @@ function pointBuy(base: readonly (number | null)[], say: Say): void {
   if (costs.includes(undefined)) say("Point buy runs 8–15.", "Bring every score inside 8–15.");
   else if (left < 0) say(`Point buy is over budget (${spent} of 27).`, "Lower a score.");
   else if (left > 0)
-    say(
-      `${left} point-buy ${left === 1 ? "point" : "points"} unspent.`,
-      "Spend them, or switch to Manual if your DM set the scores.",
-    );
+    say(`${counted(left, "point-buy point")} unspent.`, "Spend them, or switch to Manual if your DM set the scores.");
 }
 
 function rolled(base: readonly (number | null)[], values: readonly number[], say: Say): void {

@@ -1,0 +1,240 @@
+// What a desk decides with: it keeps the ledger, changes the board by messages, and goes on with whatever is in hand.
+import { turnKey } from "../../../combat/sneak";
+import { tagMessage } from "../../../core/board/publicnames";
+import type { BoardState, Fx } from "../../../core/board/types";
+import { subjectOf } from "../../../core/bus/messages";
+import type { BoardMessage, BusMessage, MessageOf } from "../../../core/bus/types";
+import type { DeskOptions } from "../desk";
+import { joined, nextRevision } from "../draft";
+import { advance, dismiss, fill, needs } from "../judge";
+import { needOf } from "../judge/needs";
+import { cutOff, mergeLedgers, note, takeBack } from "../ledger";
+import { after, subjectAt, trial } from "../ledger/changes";
+import { due, end, type Heard, stale } from "../prompts";
+import { roll } from "../roll";
+import { mirror } from "../turns";
+import type { Act, Deed, Ledger, Prompt, Scene, Step } from "../types";
+
+/** How far back the table may not have what was sent, in ms. */
+const CUT_OFF_MS = 60_000;
+
+/** What the DM hears while another window decides. */
+export const ELSEWHERE = "another window of yours has the table in hand, try again in a moment";
+
+/** What moves a thing that is in the DM's hand. */
+export type DragMessage = MessageOf<"mini:move" | "fx:move" | "fx:rot" | "light:move">;
+
+/** A desk's hand. Only the window that leads moves it. */
+export interface Keeper {
+  ledger: () => Ledger;
+  scene: () => Scene;
+  keep: (next: Ledger) => void; // saves it
+  merge: (theirs: unknown, isSaved?: boolean) => void; // unites it with another copy
+  copy: (msg: BusMessage) => void; // sends a copy, which gets an id of its own
+  drag: (msg: DragMessage) => string; // moves something on its way; why not, or ""
+  commit: (deed: Deed) => string; // writes it down, saves that, and only then sends it; why not, or ""
+  play: (act: Act) => void; // rolls what this window's dice can tell, and goes on as far as is known
+  goOn: () => void; // with all that waits for nobody
+  take: (p: Prompt, heard: Heard) => void; // what a prompt came to
+  tidy: () => void; // ends what nobody wants any more
+  follow: (charId: string) => void; // a token shows its character's sheet
+  repair: (lostAt: number | null) => void; // sends again what got lost on the way; `lostAt` is when the link broke
+  forget: (msg: BoardMessage) => void; // the table refused it, so that it lacks nothing
+  witness: (msg: BoardMessage) => void; // a player changed something of the player's own
+  repeat: (p: Prompt, hello: boolean) => void; // sends what is due of a prompt
+  takenBack: (step: Step) => Deed;
+  dropped: (act: Act, reason: string) => Deed; // turns an act down, with what its players were asked
+}
+
+/** `leads`: this window decides. `isAble`: all is there, too, that a decision stands on. */
+export function createKeeper(
+  o: DeskOptions,
+  board: BoardState,
+  { leads, isAble }: { leads: () => boolean; isAble: () => boolean },
+): Keeper {
+  const { bus, section, sheets, die, now } = o;
+  let ledger = mergeLedgers(section.local(), null);
+  let turn: string | null = null; // whose offers are open
+  const sentAt = new Map<string, number>(); // prompt to when it last went out
+  const lifted = new Map<string, Partial<Fx>>(); // where things stood before they were dragged
+
+  const scene = (): Scene => ({ board, heroes: sheets.heroes, beasts: sheets.beasts, spell: sheets.spell });
+  const copy = (msg: BusMessage) => bus.send(structuredClone(msg));
+
+  function keep(next: Ledger): void {
+    ledger = next;
+    section.save(ledger);
+    o.onChange();
+  }
+
+  const thingOf = (msg: BoardMessage) =>
+    [...board.minis, ...board.fx, ...board.lights].find(({ id }) => id === subjectOf(msg));
+
+  function drag(msg: DragMessage): string {
+    if (!leads()) return ELSEWHERE;
+    const { gx, gy, rot } = (thingOf(msg) ?? {}) as Partial<Fx>;
+    if (!lifted.has(msg.id)) lifted.set(msg.id, { gx, gy, ...(rot !== undefined && { rot }) });
+    copy(msg);
+    return "";
+  }
+
+  /** The board as it was before these changes, with what they lay down where it was taken up. */
+  function before(messages: readonly BoardMessage[]): BoardState {
+    const ids = messages.map(subjectOf).filter((id) => lifted.has(id));
+    if (!ids.length) return board;
+    const base = trial(board);
+    for (const thing of [...base.minis, ...base.fx, ...base.lights]) {
+      if (ids.includes(thing.id)) Object.assign(thing, lifted.get(thing.id));
+    }
+    for (const id of ids) lifted.delete(id);
+    return base;
+  }
+
+  function commit(deed: Deed): string {
+    if (!leads()) return ELSEWHERE;
+    if (!Object.keys(deed).length) return "";
+    const messages: BoardMessage[] = [];
+    let seen = board;
+    for (const msg of deed.board ?? []) {
+      const tagged = tagMessage(msg, seen.minis, (mini) => mini.id.startsWith("pc:") || Boolean(mini.owner));
+      messages.push(tagged as BoardMessage);
+      if (msg.t === "mini:add") seen = after(seen, [tagged as BoardMessage]);
+    }
+    const done = { ...deed, ...(messages.length && { board: messages }) };
+    keep(note(ledger, done, before(messages), now()));
+    for (const msg of messages) copy(msg);
+    for (const msg of deed.answers ?? []) copy(msg);
+    for (const prompt of deed.prompts ?? []) repeat(prompt, false);
+    return "";
+  }
+
+  const nameOf = (id: string) => board.minis.find((mini) => mini.id === id)?.name ?? "";
+
+  /** Rolls what this window's dice can tell, and goes on as far as is known. */
+  function play(start: Act): void {
+    let act = start;
+    for (;;) {
+      const next = needs(act, scene()).find(({ from }) => from === "dice");
+      if (!next) break;
+      act = fill(act, next.at, { [next.what]: roll(next.expr ?? "", next.mode ?? "", die) });
+    }
+    const deed = advance(act, scene(), now());
+    commit({ ...deed, text: deed.text ?? `${nameOf(act.by)}: ${act.opt.name}.` });
+  }
+
+  /** Whether an act can go on without anybody. */
+  function canGoOn(act: Act): boolean {
+    if (act.state === "offered") return false;
+    const open = needs(act, scene());
+    if (open.some(({ from }) => from === "dice")) return true;
+    if (act.state === "begun") return open.every(({ from }) => from === "player");
+    if (act.targets.every(({ done, out }) => done || out)) return true; // the last one was left out
+    const isHeld = open.some(({ at }) => at === -1);
+    return act.targets.some((target, at) => {
+      if (target.done || target.out) return false;
+      const need = needOf(act, at, scene());
+      return need ? need.from === "player" && !target.asked : !isHeld;
+    });
+  }
+
+  /** Goes on with all that is in hand, what came last first: a reaction counts before the hit that it answers. */
+  function goOn(): void {
+    for (let left = 500; left > 0 && isAble(); left--) {
+      const act = ledger.acts.findLast(canGoOn);
+      if (!act) return;
+      play(act);
+    }
+  }
+
+  /** Takes what a prompt came to, with the act that waited for it, in one step. */
+  function take(p: Prompt, { deed, known }: Heard): void {
+    const act = known && ledger.acts.find(({ id }) => id === p.act?.id);
+    commit(act && p.act ? joined(deed, { acts: [fill(act, p.act.at, known)] }) : deed);
+    goOn();
+  }
+
+  function tidy(): void {
+    // An opportunity passes with the turn.
+    const current = turnKey(board.combat);
+    const offers = turn === null || turn === current ? [] : ledger.acts.filter(({ state }) => state === "offered");
+    const hasEnded = Boolean(turn) && !current;
+    turn = current;
+    if (offers.length) commit({ acts: offers.map((act) => ({ ...act, state: "final" })) });
+    for (const p of stale(ledger.prompts, scene(), now(), hasEnded)) take(p, end(p, null, scene(), now()));
+  }
+
+  /** A token follows its character's sheet. That is nothing to take back. */
+  function follow(charId: string): void {
+    const { text: _, ...deed } = mirror(charId, scene());
+    commit(deed);
+  }
+
+  /** Sends again what the table does not show, since it got lost on the way. */
+  function repair(lostAt: number | null): void {
+    const since = Math.min(now() - CUT_OFF_MS, lostAt ?? now());
+    for (const msg of cutOff(ledger, board, since)) copy(msg);
+  }
+
+  function forget({ _mid, ...refused }: BoardMessage): void {
+    const text = JSON.stringify(refused);
+    const steps = ledger.steps.map((step) => ({
+      ...step,
+      did: step.did.filter((msg) => JSON.stringify(msg) !== text),
+    }));
+    keep({ ...ledger, steps });
+  }
+
+  /** Whatever was changed here lately is no longer what the table should show of it. */
+  function witness(msg: BoardMessage): void {
+    const isRecent = ({ at, did }: Step) =>
+      now() - at < CUT_OFF_MS && did.some((one) => subjectAt(one) === subjectAt(msg));
+    if (ledger.steps.some(isRecent)) keep(note(ledger, { board: [msg] }, board, now()));
+  }
+
+  /** Sends what is due of a prompt. */
+  function repeat(p: Prompt, hello: boolean): void {
+    const msg = due(p, p.over && !hello ? 0 : (sentAt.get(p.id) ?? 0), now(), hello);
+    if (!msg) return;
+    sentAt.set(p.id, now());
+    bus.send(msg);
+  }
+
+  /** Takes a step back, with what it left in hand. */
+  function takenBack(step: Step): Deed {
+    const { id, acts = [] } = step;
+    const undone = takeBack(step, board, nextRevision(scene()));
+    const inHand = ledger.acts.filter((act) => acts.includes(act.id));
+    return joined(...inHand.map((act) => dropped(act, "the DM took it back")), { board: undone, undoes: id });
+  }
+
+  /** Turns an act down, with what its players were asked. */
+  function dropped(act: Act, reason: string): Deed {
+    const asked = ledger.prompts.filter((p) => p.act?.id === act.id && !p.over);
+    return joined(dismiss(act, reason), ...asked.map((p) => end(p, "cancel", scene(), now()).deed));
+  }
+
+  return {
+    ledger: () => ledger,
+    scene,
+    keep,
+    merge: (theirs, isSaved = false) => {
+      const united = mergeLedgers(ledger, theirs);
+      if (isSaved) ledger = united;
+      else keep(united);
+    },
+    copy,
+    drag,
+    commit,
+    play,
+    goOn,
+    take,
+    tidy,
+    follow,
+    repair,
+    forget,
+    witness,
+    repeat,
+    takenBack,
+    dropped,
+  };
+}

@@ -1,0 +1,52 @@
+// How a fight begins and ends: who rolls for initiative, and what is no longer wanted once nobody fights.
+import { signed } from "../../../combat/options";
+import { joined } from "../draft";
+import { charIdOf, heroAt } from "../people";
+import { end, rolledSeats } from "../prompts";
+import { roll } from "../roll";
+import { creatureSeats, type Die, endFight, lifeOf, startFight } from "../turns";
+import type { Deed, Prompt, Scene } from "../types";
+
+/** What the DM reads of a fight's first step. */
+export const BEGINS = "The fight begins.";
+
+const isInitiative = ({ msg }: Prompt) => msg.t === "roll:ask" && msg.kind === "initiative";
+
+/** The initiative that players are asked for, or have rolled, for the fight that is about to begin. Empty: nobody was asked. */
+export const calls = (list: readonly Prompt[]): Prompt[] =>
+  list.filter((p) => isInitiative(p) && (p.waits.length > 0 || p.total !== undefined));
+
+/** A roll counts for one fight. */
+const used = (list: readonly Prompt[]): Prompt[] =>
+  list.filter((p) => isInitiative(p) && p.total !== undefined).map(({ total: _, ...p }) => p);
+
+/** Begins the first round: players as they rolled, creatures with dice of their own. Who has not rolled yet is seated then. */
+export function begin(list: readonly Prompt[], scene: Scene, die: Die, now: number): Deed {
+  const creatures = scene.board.minis.filter((mini) => charIdOf(mini) === null && !mini.defeated);
+  const seats = [
+    ...creatureSeats(
+      creatures.map(({ id }) => id),
+      scene,
+      die,
+    ),
+    ...rolledSeats(list),
+  ];
+  return joined(lifeOf(creatures, scene), startFight(seats, scene, now), { prompts: used(list), text: BEGINS });
+}
+
+/** Rolls initiative for a player who is not there. */
+export function rollFor(p: Prompt, scene: Scene, die: Die, now: number): Deed {
+  const charId = p.msg.t === "roll:ask" ? p.msg.charId : "";
+  const mini = scene.board.minis.find(({ id }) => id === `pc:${charId}`);
+  const bonus = heroAt(mini, scene)?.sheet.init ?? 0;
+  return end(p, "rolled", scene, now, roll(`1d20${signed(bonus)}`, "", die).total).deed;
+}
+
+/** Ends the fight, with the rolls that only it wanted. */
+export function finish(list: readonly Prompt[], scene: Scene, now: number): Deed {
+  const unwanted = list.filter(
+    ({ msg, over }) => !over && msg.t === "roll:ask" && (msg.kind === "initiative" || msg.kind === "death"),
+  );
+  const ends = unwanted.map((p) => end(p, null, scene, now).deed);
+  return joined(endFight(scene), ...ends, { prompts: used(list), text: "The fight is over." });
+}

@@ -1,0 +1,141 @@
+// What a creature can do: the name to press, the figures it throws, and beneath the one in hand whom it is meant for.
+
+import type { Option } from "../../../combat/options";
+import { signed } from "../../../combat/options";
+import { distFt } from "../../../combat/range";
+import { areaOf, damageExpr, needsTarget, optDetail, rangeText, STRUCTURAL } from "../../../combat/rules";
+import { covered } from "../../../core/board/areas";
+import type { Mini } from "../../../core/board/types";
+import { button, el, h } from "../../../core/elements";
+import { counted } from "../../../core/words";
+import { namedLine } from "../../shared/parts";
+import { take } from "../board";
+import { type Aim, aimed, areaAt, picked, reachedBy } from "../board/aim";
+import { three } from "../parts";
+import { charIdOf, turnOf, usable } from "../people";
+import type { Cockpit } from "../types";
+
+/** The standard actions that creatures take often, in the order of their buttons. */
+const OFTEN = ["dash", "disengage", "dodge", "hide", "help", "stand", "escape-grapple"];
+
+/** Targets that are listed to pick from; the board has them all. */
+const LISTED = 6;
+
+/** What an option throws. */
+function figure(opt: Option): string {
+  if (typeof opt.hit === "number") return signed(opt.hit) || "+0";
+  if (opt.n) return `${opt.n} attacks`;
+  const dice = damageExpr(opt.dmg);
+  return dice || (opt.dc ? `DC ${opt.dc}` : "");
+}
+
+/** Does it, or says why not. */
+function use(w: Cockpit, by: Mini, opt: Option, aim: Aim | null): void {
+  const refused = w.desk.use({ by: by.id, opt, targets: aim?.picks ?? [], area: aim?.area ?? null });
+  if (refused) w.say(refused);
+  else take(w, null);
+}
+
+/** Whether it has to be aimed before it is used. */
+const isAimed = (opt: Option) => opt.std !== "attack" && (needsTarget(opt) || areaOf(opt) !== null);
+
+function press(w: Cockpit, by: Mini, opt: Option): void {
+  const { hand } = w;
+  if (hand?.does === "aim" && hand.opt.id === opt.id && hand.by === by.id) take(w, null);
+  else if (isAimed(opt)) take(w, aimed(by, opt, w.desk.scene()));
+  else use(w, by, opt, null);
+}
+
+/** One option. Out of reach of the turn it says why. */
+function deed(w: Cockpit, by: Mini, opt: Option): HTMLElement[] {
+  const check = usable(by, opt, w.desk.scene());
+  const { hand } = w;
+  const aim = hand?.does === "aim" && hand.opt.id === opt.id && hand.by === by.id ? hand : null;
+  const made = button("", () => press(w, by, opt), "ck-deed");
+  const slot = opt.slot === "action" || opt.slot === "free" ? "" : opt.slot === "bonus" ? "bonus action" : opt.slot;
+  made.append(
+    el("b", null, opt.name),
+    el("span", "num", figure(opt)),
+    el(
+      "small",
+      null,
+      check.ok ? [slot, optDetail(opt).replace(/^[+-]\d+ to hit · /, "")].filter(Boolean).join(" · ") : check.reason,
+    ),
+  );
+  made.disabled = !check.ok && !aim;
+  made.ariaPressed = `${aim !== null}`;
+  return aim ? [made, aimPart(w, by, aim)] : [made];
+}
+
+/** What the button says that throws the dice. */
+function rollWords({ opt, picks }: Aim, minis: readonly Mini[]): string {
+  const names = picks.flatMap((id) => minis.find((mini) => mini.id === id)?.name ?? []);
+  const whom = names.length === 1 ? names[0]! : `${names.length} targets`;
+  if (opt.kind === "attack")
+    return `Roll ${opt.autoHit ? damageExpr(opt.dmg) : `d20${signed(opt.hit ?? 0)}`} on ${whom}`;
+  const asked = picks.filter((id) => id.startsWith("pc:")).length;
+  const dice = damageExpr(opt.dmg);
+  if (opt.kind !== "save") return `${opt.name} on ${whom}`;
+  const saves = asked ? `ask for ${counted(asked, "save")}` : "with their saves";
+  return dice ? `Roll ${dice}, ${saves}` : `${opt.name}: ${saves}`;
+}
+
+/** Whom the option in hand is meant for. */
+function aimPart(w: Cockpit, by: Mini, aim: Aim): HTMLElement {
+  const { board } = w.desk;
+  const { opt, picks, area } = aim;
+  const inside = area ? covered(areaAt(opt, area), board.minis).filter(({ id }) => id !== by.id) : null;
+  const near = inside ?? reachedBy(by, opt, board).slice(0, LISTED);
+  const far = board.minis.filter(({ id }) => picks.includes(id) && !near.some((mini) => mini.id === id));
+  const lines = [...near, ...far].map((mini) => {
+    const isPicked = picks.includes(mini.id);
+    const words =
+      mini.conc && mini.concOn ? `concentrates on ${mini.concOn}` : area ? "" : `${distFt(by, mini)} ft away`;
+    const label = isPicked ? "Leave out" : area ? "Take in" : "Pick";
+    const pick = button(label, () => take(w, picked(aim, mini.id)), "small");
+    pick.ariaLabel = `${label} ${mini.name}`;
+    return namedLine(mini.name, words, pick);
+  });
+  const go = button(
+    picks.length ? rollWords(aim, board.minis) : area ? "Nobody is in it" : "Pick a target",
+    () => use(w, by, opt, aim),
+    "rolls primary block",
+  );
+  go.disabled = !picks.length && (!area || (inside?.length ?? 0) > 0);
+  if (!picks.length && area && !inside?.length) go.textContent = "Use it on nobody";
+  const nobody = !lines.length && !area ? [el("p", "hint", `Nobody is in reach (${rangeText(opt.range)}).`)] : [];
+  return h("div", { class: "ck-aim" }, [...lines, ...nobody, go]);
+}
+
+/** Everything that a creature can do now, and what everybody can: `move` is the first button there. */
+export function deedsPart(w: Cockpit, by: Mini, options: readonly Option[], move: HTMLElement): HTMLElement[] {
+  const scene = w.desk.scene();
+  const isTurn = !scene.board.combat || turnOf(by, scene) !== null;
+  const own = options.filter(({ slot, std }) => {
+    if (slot === "passive" || std) return false;
+    return isTurn ? slot !== "reaction" || charIdOf(by) === null : slot === "reaction" || slot === "legendary";
+  });
+  const often = OFTEN.flatMap((std) => options.find((opt) => opt.std === std) ?? []).flatMap((opt) => {
+    const check = usable(by, opt, scene);
+    if (!isTurn || STRUCTURAL.includes(check.reason)) return [];
+    const made = button(opt.name, () => press(w, by, opt), "small");
+    made.disabled = !check.ok;
+    if (!check.ok) made.title = check.reason;
+    return [made];
+  });
+  const { hand } = w;
+  const inHand = hand?.does === "aim" && hand.by === by.id && hand.opt.std ? [aimPart(w, by, hand)] : [];
+  return [
+    ...(own.length
+      ? [
+          h(
+            "div",
+            { class: "ck-deeds" },
+            own.flatMap((opt) => deed(w, by, opt)),
+          ),
+        ]
+      : []),
+    three(move, ...often),
+    ...inHand,
+  ];
+}

@@ -1,0 +1,166 @@
+// The panel for the map: its picture, and how the squares lie on it.
+
+import type { BoardMap } from "../../../core/board/types";
+import type { BoardMessage } from "../../../core/bus/types";
+import { button, el, h, hint } from "../../../core/elements";
+import { check, numberField } from "../../../core/fields";
+import type { Drawn } from "../../../core/repaint";
+import { stepper } from "../../shared/parts";
+import { line, who } from "../parts";
+import { dmPrefs, setDmPrefs } from "../prefs";
+import type { Cockpit } from "../types";
+import { type Asset, pickUpload, ratioOf, readAssets } from "./assets";
+import { fillTable, mapWith } from "./grid";
+
+const FILES = "image/png,image/jpeg,image/webp,image/gif,video/webm,video/mp4";
+
+const isMap = ({ kind, path }: Asset) => kind.startsWith("map-") || /\.(?:webm|mp4)$/i.test(path);
+
+/** What the panel shows; `repaint` asks for it again. */
+export function drawGround(w: Cockpit, repaint: () => void): () => Drawn {
+  let assets: Asset[] | null = null; // to choose from; null while the list is closed
+  let news = ""; // of an upload
+  let isMeasuring = false; // against a ruler, on the table
+  w.bus.on((msg) => {
+    if (msg.t !== "calib") return;
+    isMeasuring = msg.v === true;
+    repaint();
+  });
+
+  const send = (text: string, ...board: BoardMessage[]) => w.say(w.desk.commit({ text, board }));
+
+  /** Shows a map, as large as the table allows: unless its squares were measured, they follow the map. */
+  const show = async (map: BoardMap, text: string) => {
+    const { path, cellsAcross } = map.base ?? {};
+    const ratio = path && !dmPrefs().isMeasured ? await ratioOf(path) : null;
+    const grid = ratio && cellsAcross ? fillTable(cellsAcross, ratio, w.view) : null;
+    send(text, { t: "map:set", map }, ...(grid ? [{ t: "grid" as const, g: grid }] : []));
+  };
+
+  const use = (asset: Asset) => {
+    assets = null;
+    void show(mapWith(asset), `The map is ${asset.name}.`);
+    repaint();
+  };
+
+  const choose = async () => {
+    if (assets) assets = null;
+    else {
+      const read = await readAssets();
+      if (!read.ok) return w.say(`The pictures could not be read: ${read.error}`);
+      assets = read.assets.filter(isMap);
+    }
+    repaint();
+  };
+
+  const upload = async () => {
+    const sent = await pickUpload("map", FILES, (share) => {
+      news = `${Math.round(100 * share)} % is on its way`;
+      repaint();
+    });
+    news = "";
+    if (sent?.ok) use(sent.asset);
+    else if (sent) news = `Not uploaded: ${sent.error}`;
+    repaint();
+  };
+
+  const pictures = (): HTMLElement[] => {
+    if (!assets) return [];
+    if (!assets.length) return [hint("The table has no maps yet. Upload a picture or a video.")];
+    return assets.map((asset) => {
+      const isStill = !/\.(?:webm|mp4)$/i.test(asset.path);
+      const picture = isStill && h("img", { src: `/${asset.path}`, alt: "", loading: "lazy" });
+      return h("div", { class: "ck-picture" }, [
+        picture || el("span", null, "Video"),
+        button(asset.name, () => use(asset), "small"),
+      ]);
+    });
+  };
+
+  return () => {
+    const { map, grid } = w.desk.board;
+    const base = map?.base;
+    const move = (change: Partial<NonNullable<typeof base>>, text: string) =>
+      map && base && void show({ ...map, base: { ...base, ...change } }, text);
+    const nudge = (axis: "gx" | "gy", by: number) =>
+      map &&
+      base &&
+      send("The map is moved.", {
+        t: "map:set",
+        map: { ...map, base: { ...base, [axis]: Math.round(10 * (base[axis] + by)) / 10 } },
+      });
+    const across = (n: number) => move({ cellsAcross: n }, `The map is ${n} squares wide.`);
+    const measure = (on: boolean) => {
+      isMeasuring = on;
+      if (on) setDmPrefs({ isMeasured: true });
+      w.bus.send({ t: "calib", v: on });
+      repaint();
+    };
+    const sized = (by: number) =>
+      send("The squares change their size.", { t: "grid", g: { cell: Math.round(10 * (grid.cell + by)) / 10 } });
+    return [
+      who("Map", base ? `${map.name || "No name"}, ${base.cellsAcross} squares across` : "No picture yet"),
+      h("div", { class: "ck-two" }, [
+        button("Choose a picture", () => void choose(), "small"),
+        button("Upload a file", () => void upload(), "small"),
+      ]),
+      h("p", { class: "told", role: "status" }, [news]),
+      ...pictures(),
+      ...(base
+        ? [button("Take the map away", () => send("The map is gone.", { t: "map:set", map: null }), "quiet")]
+        : []),
+      el("h3", null, "Grid"),
+      check("Lines on the table", grid.on, (on) =>
+        send(`The lines are ${on ? "on" : "off"}.`, { t: "grid", g: { on } }),
+      ),
+      ...(base
+        ? [
+            line(
+              "Squares across",
+              stepper(
+                ["Fewer", "More"],
+                numberField("Squares across", base.cellsAcross, across, { min: 2, max: 400 }),
+                () => across(Math.max(2, base.cellsAcross - 1)),
+                () => across(Math.min(400, base.cellsAcross + 1)),
+              ),
+            ),
+            line(
+              "Left and right",
+              stepper(
+                ["To the left", "To the right"],
+                base.gx,
+                () => nudge("gx", -0.1),
+                () => nudge("gx", 0.1),
+              ),
+            ),
+            line(
+              "Up and down",
+              stepper(
+                ["Up", "Down"],
+                base.gy,
+                () => nudge("gy", -0.1),
+                () => nudge("gy", 0.1),
+              ),
+            ),
+          ]
+        : []),
+      ...(isMeasuring
+        ? [
+            hint("Hold a ruler to the red box on the table: ten squares are ten inches."),
+            line(
+              "Size of a square",
+              stepper(
+                ["Smaller", "Larger"],
+                grid.cell,
+                () => sized(-0.5),
+                () => sized(0.5),
+              ),
+            ),
+          ]
+        : []),
+      h("div", { class: "row" }, [
+        button(isMeasuring ? "The squares fit" : "Measure a square on the table", () => measure(!isMeasuring), "block"),
+      ]),
+    ];
+  };
+}

@@ -1,0 +1,85 @@
+// What an act costs its user, and what it lays on the board by being done at all.
+import { areaStyle } from "../../../combat/effects";
+import { isHideCond } from "../../../combat/modes";
+import { boardShape } from "../../../combat/range";
+import { areaOf } from "../../../combat/rules";
+import { spend, type UseCost } from "../../../combat/turn";
+import type { Mini } from "../../../core/board/types";
+import type { Draft } from "../draft";
+import { addMark, concentrationKey, dropMarks, endConditions, endKeptUp } from "../lasting";
+import { charIdOf, creatureAt, editionOf, freshTurn, turnOf } from "../people";
+import type { Act } from "../types";
+
+/** Takes off the board what the act costs. */
+export function pay(act: Act, draft: Draft): void {
+  const mini = draft.mini(act.by);
+  if (!mini) return;
+  const { opt, cost } = act;
+  const turn = turnOf(mini, draft.scene);
+  if (turn) draft.fight({ turn: spend(turn, opt, creatureAt(mini, draft.scene)) });
+  const uses = { ...mini.uses };
+  if (cost.la) uses.la = Math.max(0, (uses.la ?? freshTurn(mini, draft.scene).laMax) - cost.la);
+  if (cost.day) uses.day = { ...uses.day, [cost.day]: (uses.day?.[cost.day] ?? 0) + 1 };
+  draft.set(mini.id, {
+    ...(cost.reaction && { react: true }),
+    ...((cost.la || cost.day) && { uses }),
+    ...(opt.rechargeKey && { spent: [...(mini.spent ?? []), opt.rechargeKey] }),
+  });
+  if (!act.charId) payFor(mini, cost, draft);
+  if (act.ready) dropMarks(draft, mini.id, (mark) => /^ready\b/i.test(mark));
+  if (opt.kind === "attack" || opt.id.startsWith("s:")) endConditions(draft, mini.id, isHideCond);
+  if (opt.concentration) {
+    endKeptUp(draft, mini.id);
+    // On what a character concentrates its phone tells.
+    if (!act.charId) draft.set(mini.id, { conc: true, concOn: opt.name.slice(0, 40) });
+  }
+  const mark = OWN_MARKS.get(opt.std ?? opt.scripted ?? "");
+  if (mark) addMark(draft, mini.id, mark);
+  if (opt.std === "stand") endConditions(draft, mini.id, (entry) => entry.id === "prone");
+  if (act.area) layArea(act, draft);
+}
+
+/** What actions and features lay on whoever uses them. */
+const OWN_MARKS = new Map([
+  ["dodge", "Dodge"],
+  ["patient-defense", "Dodge"],
+  ["shield", "Shield"],
+]);
+
+/** Counts what the DM spends for a character, whose sheet only its phone writes. */
+function payFor(mini: Mini, cost: UseCost, draft: Draft): void {
+  const charId = charIdOf(mini);
+  const key = cost.slot ? `${cost.store === "pactSlots" ? "pact" : "slot"}:${cost.slot}` : cost.res;
+  if (!charId || !key) return;
+  const pcUse = draft.scene.board.combat?.pcUse ?? {};
+  const own = pcUse[charId] ?? {};
+  const n = (own[key] ?? 0) + (cost.slot ? 1 : (cost.n ?? 1));
+  draft.fight({ pcUse: { ...pcUse, [charId]: { ...own, [key]: n } } });
+}
+
+/** What tells of whoever walks into an area or through it, so that it lies there for a while. */
+const LASTS =
+  /\b(?:enters?|comes? into|moves? into) (?:it|the|its)\b|\bends? its turn (?:in|there)|\b(?:difficult terrain|(?:heavily|lightly) obscured)\b/i;
+
+/** Shows the act's area: as a flash, or as a zone until its caster's concentration ends or the DM takes it away. */
+function layArea({ id, by, opt, area }: Act, draft: Draft): void {
+  const spec = areaOf(opt);
+  if (!spec || !area) return;
+  const spell = opt.id.startsWith("s:") ? draft.scene.spell(opt.name, editionOf(draft.mini(by), draft.scene)) : null;
+  const isBrief = /^instant/i.test(spell?.duration ?? "");
+  const stays = !isBrief && (opt.kind === "effect" || LASTS.test((spell?.description ?? "").replace(/\s+/g, " ")));
+  const key = opt.concentration ? concentrationKey(by, opt.name) : "area";
+  const style = areaStyle(opt);
+  const fx = {
+    id: `${key}|${id.slice(-12)}`,
+    shape: boardShape(spec.shape),
+    sizeFt: spec.ft,
+    style,
+    mode: stays ? ("zone" as const) : ("burst" as const),
+    scorch: !stays && style === "fire",
+    gx: area.gx,
+    gy: area.gy,
+    rot: area.rot,
+  };
+  draft.send({ t: "fx:add", fx });
+}

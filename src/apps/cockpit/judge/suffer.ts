@@ -1,0 +1,195 @@
+// What an act does to each of its targets, once all is known of them.
+import { isTurnMark } from "../../../combat/buffs";
+import { conditionsOf } from "../../../combat/held";
+import type { Option } from "../../../combat/options";
+import { type DamageOutcome, damage } from "../../../combat/resolve";
+import { turnKey } from "../../../combat/sneak";
+import type { DamageDice } from "../../../core/dice/upcast";
+import type { Draft } from "../draft";
+import { addMark, dropConcentration, layEffect, letGo, setConditions } from "../lasting";
+import { charIdOf, defencesAt } from "../people";
+import type { Act, ActTarget, Scene } from "../types";
+import { checkOf } from "./checks";
+import { amountsOf, bring, endIfHelpless, KEEPS_CONCENTRATION, together } from "./dealt";
+import { groupsOn, resistancesLeft } from "./needs";
+import { effectOn, evades, failedBy, type Hit, hitOn, miniOf, ridersOn } from "./outcome";
+
+/** How it went for one target: an attack's hit, a failed save, a check that was won. */
+export function verdict(act: Act, target: ActTarget, scene: Scene): Hit {
+  if (target.done) return { hit: target.hit ?? null, crit: target.crit === true };
+  if (act.opt.kind === "attack") return hitOn(act, target, scene);
+  if (act.opt.kind === "save") return { hit: failedBy(act, target, scene), crit: false };
+  const check = checkOf(act, scene);
+  const won = target.hit ?? (check?.dc && target.d20 ? target.d20.total >= check.dc : null);
+  return { hit: won, crit: false };
+}
+
+/** How a check came out, in words for its player: won, lost. */
+export const CHECKED: Readonly<Record<string, readonly [string, string]>> = {
+  "escape-grapple": ["you are free", "you are still held"],
+  hide: ["you are hidden", "you are still seen"],
+  stabilize: ["stable now", "it did not help"],
+};
+
+/** What a target suffers, by the kind of option. The verdict is kept with it: the board goes on. */
+export function suffer(act: Act, target: ActTarget, draft: Draft, now: number): void {
+  const { hit, crit } = verdict(act, target, draft.scene);
+  if (target.resisted) {
+    const mini = draft.mini(target.id)!;
+    draft.set(target.id, { uses: { ...mini.uses, lr: resistancesLeft(mini, draft.scene) - 1 } });
+  }
+  EFFECT[act.opt.kind]?.({ act, target, draft, now, hit: hit === true, crit });
+  if (hit !== null) target.hit = hit;
+  if (crit) target.crit = true;
+  target.done = true;
+}
+
+interface Blow {
+  act: Act;
+  target: ActTarget;
+  draft: Draft;
+  now: number;
+  hit: boolean;
+  crit: boolean;
+}
+
+const nameOf = (draft: Draft, id: string) => draft.mini(id)?.name ?? "somebody";
+const source = ({ name }: Option) => ({ src: name.slice(0, 60) });
+
+/** The one type of the damage, when it has one. */
+function typeOf(byType: Record<string, number>): { type?: string } {
+  const types = Object.entries(byType).flatMap(([type, n]) => (n > 0 && type !== "untyped" ? [type] : []));
+  return types.length === 1 ? { type: types[0]! } : {};
+}
+
+function attacked({ act, target, draft, now, hit, crit }: Blow): void {
+  const { opt, by } = act;
+  const { id } = target;
+  const words = `${nameOf(draft, by)}, ${opt.name}:`;
+  if (!hit) {
+    draft.say(`${words} misses ${nameOf(draft, id)}.`);
+    if (charIdOf(draft.mini(id))) bring(draft, id, { kind: "miss", n: 0, from: by, ...source(opt) }, now);
+    return;
+  }
+  const dealt = damageOn(act, target, draft.scene);
+  if (target.dmg?.rider && dealt.sneak) draft.set(by, { sneakAt: dealt.sneak });
+  const conds = suffersFrom(act, target, draft);
+  const how = [crit ? "critically hits" : "hits", nameOf(draft, id)].join(" ");
+  draft.say(`${words} ${[how, ...dealt.lines, ...conds].join(", ")}.`);
+  const note = { kind: "hit" as const, n: dealt.total, from: by, ...source(opt), ...typeOf(dealt.byType) };
+  bring(draft, id, { ...note, ...(crit && { crit }), ...condsIn(conds) }, now);
+  endIfHelpless(draft, id);
+}
+
+/** Lays the effect of a hit or a failed save on its target; the conditions that it got. */
+function suffersFrom(act: Act, target: ActTarget, draft: Draft): string[] {
+  const effect = effectOn(act, target, draft.scene);
+  return effect ? layEffect(draft, target.id, effect, { by: act.by, opt: act.opt, cond: target.cond }) : [];
+}
+
+const condsIn = (conds: readonly string[]) => (conds.length ? { cond: conds.join(", ").slice(0, 60) } : {});
+
+/** What a hit deals, after the target's defences. `sneak` is the turn of a Sneak Attack among it. */
+function damageOn(act: Act, target: ActTarget, scene: Scene): DamageOutcome & { sneak: string } {
+  const mini = miniOf(scene, target.id)!;
+  const { riders = [] } = act.opt;
+  const { own, extra } = groupsOn(act, target, scene);
+  const parts: (DamageDice & { key: string })[] = [
+    ...(target.dmg ? amountsOf(own, target.dmg) : []),
+    ...(target.extra ? amountsOf(extra, target.extra) : []),
+  ];
+  const sneak = riders.findIndex(({ when }) => when === "sneak");
+  const sneaks = sneak >= 0 && ridersOn(act, target, scene)[sneak] === true;
+  const apart = act.charId ? target.dmg?.rider : undefined;
+  if (sneaks && apart) parts.push({ dice: `${apart.total}`, type: riders[sneak]!.type, key: `r${sneak}` });
+  const isHalved = ({ key }: { key: string }) =>
+    key.startsWith("r") && riders[Number(key.slice(1))]?.when === "save" && failedBy(act, target, scene) === false;
+  const defences = defencesAt(mini, scene);
+  for (const part of parts) part.type = typeFor(part.type, act, target);
+  const dodged = HALVES.has(target.reacted ?? "");
+  const dealt = (list: typeof parts, half: boolean) => damage(list, [], false, defences, half);
+  const all = together(
+    dealt(
+      parts.filter((part) => !isHalved(part)),
+      dodged,
+    ),
+    dealt(parts.filter(isHalved), true),
+  );
+  return { ...all, sneak: sneaks ? turnKey(scene.board.combat) : "" };
+}
+
+/** The type of a group, where the option leaves a choice. */
+const typeFor = (type: string | null | undefined, { opt }: Act, target: ActTarget): string | null =>
+  (type === opt.types?.[0] && target.type) || type || null;
+
+/** Reactions that halve a hit. */
+const HALVES = new Set(["f:uncanny-dodge"]);
+
+function saved({ act, target, draft, now, hit: failed }: Blow): void {
+  const { opt, by } = act;
+  const { id } = target;
+  const mini = draft.mini(id)!;
+  if (opt.id === KEEPS_CONCENTRATION) {
+    draft.say(
+      failed ? `${mini.name} loses ${mini.concOn || "its concentration"}.` : `${mini.name} keeps concentrating.`,
+    );
+    if (failed) dropConcentration(draft, id);
+    return;
+  }
+  const half = evades(mini, opt, draft.scene) ? failed : !failed && opt.halfOnSave === true;
+  const whole = failed && !half;
+  const amounts = act.dmg && (whole || half) ? amountsOf(opt.dmg, act.dmg) : [];
+  const typed = amounts.map((part) => ({ ...part, type: typeFor(part.type, act, target) }));
+  const dealt = damage(typed, [], false, defencesAt(mini, draft.scene), half);
+  const conds = suffersFrom(act, target, draft);
+  const how = `${failed ? "fails" : "saves"} against ${opt.name}`;
+  draft.say(`${mini.name} ${[how, ...dealt.lines, ...conds].join(", ")}.`);
+  const told = { saved: !failed, ...(half && { half }), ...(opt.ability && { ability: opt.ability }) };
+  const note = { kind: "save" as const, n: dealt.total, from: by, ...source(opt), ...typeOf(dealt.byType) };
+  bring(draft, id, { ...note, ...told, ...condsIn(conds) }, now);
+  endIfHelpless(draft, id);
+}
+
+function healed({ act, target, draft, now }: Blow): void {
+  const n = (target.dmg ?? act.dmg)?.total ?? 0;
+  draft.say(`${nameOf(draft, target.id)} regains ${n} hit points.`);
+  bring(draft, target.id, { kind: "heal", n, from: act.by, ...source(act.opt) }, now);
+}
+
+function affected({ act, target, draft, now }: Blow): void {
+  const { opt, by, dmg } = act;
+  if (opt.mark) addMark(draft, target.id, opt.mark, opt.concentration || isTurnMark(opt.mark) ? by : undefined);
+  if (opt.tempHp && dmg) bring(draft, target.id, { kind: "temp", n: dmg.total, from: by, ...source(opt) }, now);
+}
+
+function checked({ act, target, draft, now, hit }: Blow): void {
+  const { opt, by } = act;
+  const asked = checkOf(act, draft.scene);
+  if (asked) draft.say(`${nameOf(draft, by)}, ${opt.name}: ${hit ? "succeeds" : "fails"}.`);
+  if (asked && !hit) return;
+  if (opt.std === "escape-grapple") letGo(draft, by);
+  if (opt.std === "hide") {
+    const hidden = { id: "invisible" as const, rounds: null, save: null, note: "Hidden" };
+    setConditions(draft, by, [...conditionsOf(draft.mini(by)), hidden]);
+  }
+  if (opt.std === "stabilize" || opt.std === "healers-kit") {
+    if (charIdOf(draft.mini(target.id)))
+      bring(draft, target.id, { kind: "stable", n: 0, from: by, ...source(opt) }, now);
+    else draft.set(target.id, { ko: true });
+  }
+  if (opt.mark) addMark(draft, target.id, opt.mark);
+  if (opt.std === "ready" && opt.mark) {
+    const what = opt.mark.replace("Ready: ", "");
+    draft.say(`${nameOf(draft, by)} readies ${what}${act.trigger ? `: ${act.trigger}` : ""}.`);
+  }
+}
+
+const EFFECT: Readonly<Record<Option["kind"], ((blow: Blow) => void) | null>> = {
+  attack: attacked,
+  save: saved,
+  heal: healed,
+  effect: affected,
+  check: checked,
+  standard: checked,
+  move: null,
+};

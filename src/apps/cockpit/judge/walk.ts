@@ -1,0 +1,78 @@
+// Moves on the board: what they cost, where they end, and who may strike on the way.
+import { dragMult, grappledBy } from "../../../combat/grapple";
+import { unseenActor } from "../../../combat/modes";
+import { anchorOf, centreOf, destination, moveBlockedReason, oaThreats, occupant } from "../../../combat/move";
+import { sideOf } from "../../../combat/range";
+import { feetLeft } from "../../../combat/rules";
+import { moveCostFt, provokesOA } from "../../../combat/turn";
+import { publicName } from "../../../core/board/publicnames";
+import { askReaction } from "../ask";
+import { type Draft, draftOf } from "../draft";
+import { endGrapples } from "../lasting";
+import { beastAt, charIdOf, creatureAt, reachAt, turnOf } from "../people";
+import type { Deed, Scene } from "../types";
+import { offer } from "./begin";
+
+/** Who moves where. */
+export interface Walk {
+  id: string; // of the phone's request
+  charId: string | null; // whose phone asked; null for the DM
+  by: string; // token id of who moves
+  x: number; // the tapped point, in squares
+  y: number; // likewise, down
+  difficult: boolean; // as the player calls the ground
+}
+
+/**
+ * A walk to a point in squares, or why it cannot be. The token moves and its turn pays the feet; opportunity attacks on it are
+ * offered to the DM and asked of players.
+ */
+export function walk(o: Walk, scene: Scene, now: number): Deed | string {
+  const draft = draftOf(scene);
+  const mini = draft.mini(o.by);
+  if (!mini) return "your token is not on the board";
+  const turn = turnOf(mini, scene);
+  const { minis, map } = scene.board;
+  if (!turn) return scene.board.combat?.active ? "not your turn" : "no fight is on";
+  const blocked = moveBlockedReason(turn, creatureAt(mini, scene));
+  if (blocked) return blocked;
+
+  // Whoever it holds comes along, at twice the price.
+  const dragged = minis.filter((other) => grappledBy(other) === mini.id);
+  const times = dragged.length ? dragMult(beastAt(mini, scene)?.row) : 1;
+  const feet = feetLeft(turn);
+  const to = destination(mini, { x: o.x, y: o.y }, feet / times, o.difficult, map?.terrain);
+  if (!to) return `that is too far (${feet} ft left)`;
+  const along = dragged.map((other) => other.id);
+  const there = occupant(minis, mini, to.anchor, along);
+  if (there) return `${o.charId === null ? there.name : publicName(there)} stands there`;
+  const cost = times * (to.ft ?? to.squares * (o.difficult ? 10 : 5));
+
+  const end = centreOf(to.anchor, sideOf(mini));
+  const start = anchorOf(mini);
+  draft.fight({ turn: moveCostFt(turn, cost).turn });
+  draft.move(mini.id, end);
+  draft.say(`${mini.name} moves ${cost} ft.`);
+  for (const { id, gx, gy } of dragged) {
+    draft.move(id, { gx: gx + to.anchor.x - start.x, gy: gy + to.anchor.y - start.y });
+  }
+  // Nobody strikes at what it does not see, or at whoever is dragged along.
+  const isSafe = !provokesOA(turn) || unseenActor(mini);
+  const threats = oaThreats(mini, mini, { ...mini, ...end }, minis, (m) => reachAt(m, scene), isSafe);
+  for (const threat of threats) offerStrike(draft, threat.id, mini.id, now);
+  endGrapples(draft);
+  if (o.charId !== null) {
+    const undo = threats.length ? {} : { undo: true as const };
+    draft.answer({ t: "act:res", id: o.id, charId: o.charId, state: "applied", kind: "move", results: [], ...undo });
+  }
+  return draft.deed();
+}
+
+/** Offers an opportunity attack to the DM, or asks its player. */
+function offerStrike(draft: Draft, by: string, on: string, now: number): void {
+  const [striker, mover] = [draft.mini(by)!, draft.mini(on)!];
+  const charId = charIdOf(striker);
+  if (charId !== null) draft.ask(askReaction({ charId, trigger: "leave", from: on }, draft.scene, now));
+  const act = charId === null ? offer(striker, mover, draft.scene, now) : null;
+  if (act) draft.keep(act);
+}

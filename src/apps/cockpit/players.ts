@@ -1,0 +1,79 @@
+// Who is here with which character, what they are given, and what they wrote to the DM.
+
+import type { PhoneRow } from "../../core/bus/answers";
+import type { RestKind } from "../../core/bus/types";
+import { button, el, hint } from "../../core/elements";
+import { type Drawn, painted } from "../../core/repaint";
+import { namedLine } from "../shared/parts";
+import { callRest } from "./ask";
+import { three } from "./parts";
+import { givePart, openGive } from "./players/give";
+import { openRolls, rollsPart } from "./players/rolls";
+import { phoneOf, readRoster, roster } from "./roster";
+import type { Cockpit } from "./types";
+
+const ASK_MS = 5000;
+
+/** Mounts the panel, which asks for the players every 5 s while it shows. Answers what draws it anew. */
+export function mountPlayers(host: HTMLElement, w: Cockpit): () => void {
+  const repaint = painted(host, () => givePart(w) ?? rollsPart(w) ?? draw(w));
+  // Before a fight the Fight panel lists the same people.
+  const isShown = () => w.panel === "players" || (w.panel === "fight" && !w.desk.board.combat);
+  setInterval(() => isShown() && !document.hidden && void readRoster(w.paint), ASK_MS);
+  void readRoster(w.paint);
+  return repaint;
+}
+
+/** How a phone is there, in words; `isAway` when its player should be missed. */
+function presence(phone: PhoneRow | undefined): { words: string; isAway: boolean } {
+  if (!phone) return { words: "nobody plays this character", isAway: false };
+  const name = phone.name || "A phone without a name";
+  if (!phone.online) return { words: `${name}, away`, isAway: true };
+  return { words: phone.visible ? `${name}, here` : `${name}, phone asleep`, isAway: false };
+}
+
+function draw(w: Cockpit): Drawn {
+  const { ledger, board } = w.desk;
+  const people = roster.characters.map(({ id, name }) => {
+    const phone = phoneOf(id);
+    const { words, isAway } = presence(phone);
+    const give = button(phone ? "Give" : "Hand over", () => openGive(w, id), "small");
+    give.ariaLabel = `${phone ? "Give to" : "Hand over"} ${name}`;
+    const made = namedLine(name, words, give);
+    if (isAway) made.querySelector("small")?.classList.add("told", "warn");
+    return made;
+  });
+  const guests = roster.phones.filter(({ characters, online }) => online && !characters.length);
+  const call = (kind: RestKind) => () => {
+    const ids = roster.characters.filter(({ bound }) => bound).map(({ id }) => id);
+    if (!ids.length) return w.say("Nobody plays a character yet");
+    w.say(w.desk.commit({ prompts: [callRest(kind, ids, Date.now())] }) || `The players can take a ${kind} rest`);
+    Object.assign(w, { selected: null, panel: "fight" }); // where it shows who has still to rest
+    w.paint();
+  };
+  const rests = (["short", "long"] as const).map((kind) => {
+    const made = button(`${kind[0]!.toUpperCase()}${kind.slice(1)} rest`, call(kind), "small");
+    made.disabled = board.combat !== null;
+    return made;
+  });
+  const said = ledger.said.toReversed().map(({ charId, text, at }) => {
+    const name = roster.characters.find(({ id }) => id === charId)?.name ?? "A player";
+    const time = new Date(at).toLocaleTimeString([], { hour: "2-digit", minute: "2-digit" });
+    return namedLine(name, text, el("span", "lab num", time));
+  });
+  const late = roster.error && `Not up to date: ${roster.error}`;
+  return [
+    ...(late ? [el("p", "told warn", late)] : []),
+    ...(people.length || !roster.at
+      ? people
+      : [hint("No characters yet. Players join with the address that Kestrelon shows when it starts.")]),
+    ...guests.map(({ name }) => namedLine(name || "A phone without a name", "here, without a character")),
+    el("h3", null, "Ask everybody for"),
+    three(
+      button("A roll", () => openRolls(w, true), "small"),
+      ...rests,
+    ),
+    el("h3", null, "Messages"),
+    ...(said.length ? said : [hint("Nobody has written to you.")]),
+  ];
+}

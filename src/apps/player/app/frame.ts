@@ -1,0 +1,123 @@
+// What the guided build, its pickers, the level-up window and the Sheet tab's cards are drawn with. It knows no screen, so that
+// every screen may load it.
+
+import { fmtMod } from "../../../catalogue/data";
+import type { PackMark } from "../../../catalogue/packs";
+import { button, el } from "../../../core/elements";
+import { splitFeatureText } from "../../../rules/tables";
+import type { Sheet, SheetWarning } from "../../../rules/types";
+
+// ---------------------------------------------------------------- cards and rows
+
+/** Rows that a picker shows at first. */
+export const PAGE = 30;
+
+/**
+ * A row for one choice: its label, a button with the value that calls `onOpen`, and `extra` behind it. `unset` marks a
+ * choice still to make, whose text then says so.
+ */
+export function chooserRow(
+  label: string,
+  valueText: string,
+  onOpen: () => void,
+  extra?: HTMLElement | null,
+  unset = false,
+): HTMLElement {
+  const made = el("div", "chooser");
+  const value = button(valueText, onOpen, unset ? "unset" : null);
+  value.ariaLabel = `${label}: ${valueText}`;
+  made.append(el("span", "hint", label), value, ...(extra ? [extra] : []));
+  return made;
+}
+
+/** The chip on everything that comes from a content pack. Not a control. */
+export function markChip(mark: PackMark): HTMLElement {
+  const chip = el("span", "badge pack", mark.text);
+  chip.title = mark.note;
+  return chip;
+}
+
+/** Adds a line of label and value; none for null, an empty text or an empty list. 0 is shown. */
+export function kv(
+  box: HTMLElement,
+  key: string,
+  value: string | number | readonly (string | number)[] | null | undefined,
+): void {
+  const text = typeof value === "object" ? (value?.join(", ") ?? "") : `${value ?? ""}`;
+  if (!text) return;
+  const last = box.lastElementChild;
+  const lines = last?.matches("dl.facts") ? last : el("dl", "facts");
+  lines.append(el("dt", null, key), el("dd", null, text));
+  if (lines !== last) box.append(lines);
+}
+
+/** A modifier as screens show it, with a true minus sign. Dice and spoken names keep the hyphen of `fmtMod`. */
+export function modText(mod: number): string {
+  return fmtMod(mod).replace("-", "−");
+}
+
+/** The name that a paragraph of rules may open with: "Temporary Hit Points.", "Poison (cost: 1d6)." */
+const OPENING =
+  /^[A-Z][\w'’-]*(?: (?:(?:a|an|and|for|from|in|of|on|or|the|to|with) )*[A-Z\d][\w'’-]*){0,4}(?: \([^()\n]{1,30}\))?\.(?= )/;
+
+function paragraph(text: string): HTMLElement {
+  const [name = ""] = OPENING.exec(text) ?? [];
+  const made = el("p");
+  made.append(...(name ? [el("b", null, name)] : []), text.slice(name.length));
+  return made;
+}
+
+/** Rules text as paragraphs and tables. */
+export function prose(text: string): HTMLElement {
+  const made = el("div", "reading");
+  for (const part of text.split(/\r?\n[ \t]*\r?\n/)) {
+    const lines = part.trim().split(/\r?\n/);
+    const from = lines.findIndex((line, i) => line.includes("|") && lines[i + 1]?.includes("|"));
+    const said = from < 0 ? lines : lines.slice(0, from);
+    if (said.join("")) made.append(paragraph(said.join("\n")));
+    if (from >= 0) made.append(table(lines.slice(from)));
+  }
+  return made;
+}
+
+/** Lines with " | " between their cells, the head first. */
+function table(lines: readonly string[]): HTMLTableElement {
+  const made = el("table");
+  for (const [i, line] of lines.entries()) {
+    const cells = line.split("|").map((cell) => el(i ? "td" : "th", null, cell.trim()));
+    made.insertRow().append(...cells);
+  }
+  return made;
+}
+
+/** A feature: its name, the line that tells its origin, and its rules. */
+export function featBox(title: string, text?: string | null): HTMLElement {
+  const made = el("div", "feat stack");
+  const { meta, body } = splitFeatureText(text);
+  made.append(el("b", null, title));
+  if (meta) made.append(el("p", "hint tight", meta));
+  if (body) made.append(prose(body));
+  return made;
+}
+
+/** Opens the sheet that holds `body` at full height, however short its list is. */
+export function tallSheet(body: HTMLElement): void {
+  body.closest(".sheet")?.classList.add("tall");
+}
+
+/** Adds the sheet's warnings that belong at this place. `skipUnset` leaves out those that only say that nothing is chosen. */
+export function sheetWarnings(
+  box: HTMLElement,
+  s: Pick<Sheet, "warningsAt">,
+  at: SheetWarning["at"],
+  skipUnset = false,
+): void {
+  for (const { at: place, text, unset } of s.warningsAt) {
+    if (place === at && !(skipUnset && unset)) box.append(el("p", "hint warn", sentence(text)));
+  }
+}
+
+/** A text with a capital in front and a full stop behind. */
+function sentence(text: string): string {
+  return `${text.charAt(0).toUpperCase()}${text.slice(1)}${/[.!?]$/.test(text) ? "" : "."}`;
+}

@@ -1,0 +1,119 @@
+// The header over every tab: who is open, the figures that play needs, whose turn it is, and the conditions.
+
+import { fmtMod } from "../../../catalogue/data";
+import { isDead } from "../../../character/record";
+import { acBonus } from "../../../combat/buffs/marks";
+import { $ } from "../../../core/elements";
+import { soon } from "../../../core/repaint";
+import { hpChanged, stopCount } from "../../../feel/moments";
+import { speedNote } from "../../../rules/load";
+import type { Sheet } from "../../../rules/types";
+import { setRollTraits } from "../rolls/report";
+import { char } from "./app";
+import { derived, renewRules } from "./derived";
+import { ownToken } from "./header/seat";
+import { sheetOpen } from "./sheets";
+
+export { followConc, paintConds } from "./header/conditions";
+export { exhaustionEffect } from "./header/exhaustion";
+export { followTopbarHeight, syncTopbarHeight } from "./header/height";
+export { paintTurn } from "./header/turn";
+
+// ---------------------------------------------------------------- who
+
+/** What reads the same is left alone: after each edit the browser would lay the page out for it. */
+function setText(id: string, text: string | number): void {
+  const node = $(id);
+  if (node && node.textContent !== `${text}`) node.textContent = `${text}`;
+}
+
+function show(id: string, isShown: boolean): void {
+  $(id)?.classList.toggle("hidden", !isShown);
+}
+
+let pictured: string | null = null; // the portrait on show; "" for the silhouette
+
+function paintWho(): void {
+  const portrait = typeof char?.portrait === "string" ? char.portrait : "";
+  if (portrait !== pictured) showPortrait(portrait);
+  setText("charNameText", char ? char.name || "New character" : "Kestrelon");
+}
+
+function showPortrait(portrait: string): void {
+  pictured = portrait;
+  const picture = $("charPic") as HTMLImageElement | null;
+  if (picture) {
+    if (portrait) picture.src = portrait;
+    else picture.removeAttribute("src");
+    picture.hidden = !portrait;
+  }
+  const silhouette = $("charSwitchIcon");
+  if (silhouette) silhouette.hidden = portrait !== "";
+  $("charSwitch")?.classList.toggle("has-pic", portrait !== "");
+}
+
+// ---------------------------------------------------------------- figures
+
+let ownAC: number | null = null; // of the sheet last painted, without what the board's marks add
+let last: { id: string; hp: number } | null = null;
+
+const paint = soon(
+  () => {
+    paintWho();
+    show("plates", char !== null); // with their places held while the rules are on their way
+    const s = derived();
+    if (s) paintFigures(s);
+  },
+  { isLater: sheetOpen },
+);
+
+/** Repaints name, picture and figures from the open character. Screens call `hooks.refreshHeader`. */
+export function refreshHeader(): void {
+  paint();
+  void renewRules().then((isNews) => isNews && paint());
+}
+
+function paintFigures(s: Sheet): void {
+  setRollTraits(s.rollTraits);
+  const { casting } = s;
+  show("hdrDCPlate", casting !== null);
+  show("hdrAtkPlate", casting !== null);
+  setText("hdrDC", casting?.dc ?? "·");
+  setText("hdrAtk", casting ? fmtMod(casting.atk) : "·");
+  ownAC = s.ac;
+  paintAC();
+  paintSpeed(s);
+  paintHP(s);
+  $("plates")?.classList.toggle("plates-4", casting === null);
+}
+
+/** Repaints the armour class with what the board's marks add to it. */
+export function paintAC(): void {
+  if (ownAC !== null) setText("hdrAC", ownAC + acBonus(ownToken()));
+}
+
+function paintSpeed(s: Sheet): void {
+  const why = speedNote(s);
+  const words = `Speed ${s.speed} ft${why && ` - ${why}`}`;
+  setText("hdrSpeed", s.speed);
+  const plate = $("hdrSpeedPlate");
+  if (!plate) return;
+  plate.classList.toggle("slowed", why !== "");
+  plate.title = why && words;
+  plate.ariaLabel = words;
+}
+
+function paintHP({ char: c, hpCur, hpMax, hpTemp }: Sheet): void {
+  const [plate, figure] = [$("hdrHPWrap"), $("hdrHP")];
+  if (!plate || !figure) return;
+  const text = (hp: number) => `${hp}${hpTemp ? `+${hpTemp}` : ""}/${hpMax}`;
+  stopCount(figure);
+  setText("hdrHP", text(hpCur));
+  if (last?.id === c.id) hpChanged(plate, figure, last.hp, hpCur, text);
+  last = { id: c.id, hp: hpCur };
+  plate.ariaLabel = `Hit points: ${hpCur} of ${hpMax}${hpTemp ? `, ${hpTemp} temporary` : ""}, open to change`;
+  plate.style.setProperty("--hp", `${Math.min(1, hpCur / hpMax)}`);
+  plate.classList.toggle("hurt", hpCur > 0 && hpCur <= hpMax / 2);
+  plate.classList.toggle("down", hpCur <= 0);
+  plate.classList.toggle("dead", isDead(c));
+}

@@ -1,0 +1,51 @@
+// What became of a request, in one line of the Fight tab.
+import { riderHolds } from "../../../../combat/effects";
+import { flatValue, type Option } from "../../../../combat/options";
+import { ownDamageText, resultWords } from "../../../../combat/rules";
+import { publicName } from "../../../../core/board/publicnames";
+import type { ActRoll, MessageOf } from "../../../../core/bus/types";
+import { findById } from "../../../../core/read";
+import { board } from "../../app/app";
+import { ownToken } from "../../app/header/seat";
+import type { ActRecord } from "../act";
+import { sneakUsed } from "../actroll";
+
+const nameOf = (id: string) => {
+  const mini = findById(board.minis, id);
+  return mini ? publicName(mini) : "a creature";
+};
+
+/**
+ * The damage with what the DM's window counts besides: what the player's own state adds without dice, such as a rage, and a
+ * Sneak Attack that qualified.
+ */
+function withOwnRiders(opt: Option | null, roll: ActRoll | undefined): ActRoll | undefined {
+  const context = { mode: "", actor: ownToken() ?? null, target: null, targetPc: false, alt: null } as const;
+  const added = (opt?.riders ?? [])
+    .filter(({ when }) => when.startsWith("self:") && riderHolds(when, context))
+    .reduce((sum, { dice }) => sum + (flatValue(dice) ?? 0), 0);
+  const sneaks = sneakUsed();
+  const dmg = roll?.dmg.map((one) => ({ ...one, total: one.total + added + (sneaks ? (one.rider?.total ?? 0) : 0) }));
+  return roll && dmg && { ...roll, dmg };
+}
+
+/** An accepted request with its answer. The player reads the own damage, never what a creature's defences left of it. */
+export function outcomeText({ name, msg, opt }: ActRecord, answer: MessageOf<"act:res">): string {
+  const { kind, results, note, undo } = answer;
+  if (msg.t === "turn:end") return "End my turn - your turn ended.";
+  if (kind === "move") return `Move - done.${undo === true ? " Undo move puts you back." : ""}`;
+  if (kind === "undo-move") return "Undo move - you are back where you stood, with the feet.";
+  if (note) return `${name} - ${note.slice(0, 80)}`;
+  const roll = withOwnRiders(opt, msg.roll);
+  const told = results.map(
+    (one, i) => `${nameOf(one.target)}: ${resultWords(kind, one)}${ownDamageText(opt, roll, i, kind, one)}`,
+  );
+  return [name, told.join("; "), ending(answer, (opt?.dmg.length ?? 0) > 0)].filter(Boolean).join(" - ");
+}
+
+/** How far the DM is with it; "" where the results say all. */
+function ending({ state, results, applied }: MessageOf<"act:res">, hurts: boolean): string {
+  const isHit = results.some(({ hit }) => hit === true);
+  if (state === "applied") return applied === false ? "the DM did not apply it" : isHit ? "the DM applied it" : "";
+  return isHit && hurts ? "damage sent to the DM" : results.length ? "" : "done";
+}

@@ -1,0 +1,52 @@
+// The sheet that offers a rest when the DM calls one.
+
+import type { CharacterRecord } from "../../../character/types";
+import type { BusMessage, RestKind } from "../../../core/bus/types";
+import { button, type el, row } from "../../../core/elements";
+import { loadLate } from "../../../core/late";
+import type { onBus } from "../app/app";
+import type { closeSheet, sheet, toast } from "../app/sheets";
+
+/** What the app lends the sheet. */
+export interface RestCallServices {
+  onBus: typeof onBus; // hears the call
+  getChar: () => CharacterRecord | null; // the open one
+  sheet: typeof sheet; // this and the rest: the app's own helpers
+  closeSheet: typeof closeSheet;
+  el: typeof el;
+  toast: typeof toast;
+}
+
+const WHAT: Readonly<Record<RestKind, string>> = {
+  long: "The DM called a long rest for the party. Take it now: hit points to full, spell slots and resources back, some Hit Dice back; concentration ends.",
+  short:
+    "The DM called a short rest for the party. Take it now, then spend Hit Dice on your Sheet tab if you want hit points back.",
+};
+
+/** Begins to listen. Each call is shown once, to a character that it names. */
+export function initRestCall(o: RestCallServices): void {
+  const seen = new Set<string>();
+
+  const take = async (kind: RestKind) => {
+    o.closeSheet();
+    try {
+      await (await loadLate(() => import("../play/rests"), "restFromCall")).restFromCall(kind);
+    } catch (failure) {
+      console.error("[player] rest call failed", failure);
+      o.toast(`open the Sheet tab and press ${kind === "short" ? "Short rest" : "Long rest"}`, "bad");
+    }
+  };
+
+  const hear = (msg: BusMessage) => {
+    if (msg.t !== "rest:call" || typeof msg.id !== "string" || seen.has(msg.id)) return;
+    const id = o.getChar()?.id;
+    if (!id || !Array.isArray(msg.charIds) || !msg.charIds.includes(id)) return;
+    seen.add(msg.id);
+    const kind = msg.kind === "short" ? "short" : "long";
+    o.sheet(`${kind === "short" ? "Short" : "Long"} rest called`, (body) => {
+      const yes = button(`Take the ${kind} rest`, () => void take(kind), "primary wide");
+      body.append(o.el("p", "hint", WHAT[kind]), row(yes, button("Not now", o.closeSheet)));
+    });
+  };
+  o.onBus(hear);
+}

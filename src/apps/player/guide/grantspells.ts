@@ -1,0 +1,309 @@
+// Spells from a feat, a species or the Pact of the Tome: what is given, and what the player picks. Drawing stores nothing; a
+// store is made by the first tap.
+import { ABIL_NAMES } from "../../../catalogue/data";
+import type { CharacterRecord, FeatListPicks, GrantPicks } from "../../../character/types";
+import { isRecord } from "../../../character/values";
+import { el, h, hint } from "../../../core/elements";
+import { type Choices, dropDown } from "../../../core/fields";
+import { kindWord } from "../../../rules/grants";
+import { MENTAL } from "../../../rules/sheet/featchoices";
+import { grantFilterWords, onlyCantrips, spellMatchesGrant } from "../../../rules/sheet/grantfilter";
+import { type CantripGrant, raceCantripGrant } from "../../../rules/skillgrants";
+import { own } from "../../../rules/tables";
+import type {
+  FeatGrantChoice,
+  FeatSpellsChoice,
+  Sheet,
+  SheetCasting,
+  SpellGrant,
+  SpellGrantPick,
+} from "../../../rules/types";
+import { char } from "../app/app";
+import { edit } from "../app/edit";
+import { chips, spellBlock } from "./spellblock";
+import { chooseWhenLoaded, reported, spellPool } from "./spellchooser";
+import { heldSpellLabels } from "./spellchooser/held";
+import { grantUseWords } from "./words";
+
+const stack = (...content: (HTMLElement | string | false | null | undefined)[]) =>
+  h("div", { class: "stack" }, content);
+
+/** A drop-down under its word; `name` says to a screen reader whose it is. */
+export function choiceField<Value>(
+  word: string,
+  name: string,
+  choices: Choices<Value>,
+  chosen: Value,
+  onPick: (value: Value) => void,
+  isUnset = false,
+): HTMLElement {
+  const field = dropDown(name, choices, chosen, onPick, { class: isUnset && "unset" });
+  return h("label", { class: "field" }, [el("span", null, word), field]);
+}
+
+// ---------------------------------------------------------------- a grant
+
+export interface GrantPickerOptions {
+  blockWord?: string; // label of the choice among several options; "Option" when absent
+  s?: Sheet; // marks the spells that the character has already
+  after?: () => void; // runs after each change; nothing is then reported or saved here
+}
+
+/** The controls of one grant. `getStore` finds the picks, or makes them, at every tap. */
+export function grantPickerBox(g: SpellGrant, getStore: () => GrantPicks, opts: GrantPickerOptions = {}): HTMLElement {
+  const { blockWord = "Option", s, after } = opts;
+  const change = (alter: (store: GrantPicks) => void) => {
+    if (!after) return void edit(() => alter(getStore()), s);
+    alter(getStore());
+    after();
+  };
+
+  const made = stack();
+  if (g.blockNames) {
+    const pick = (block: string) =>
+      change((store) => {
+        if (store.block !== block) store.picks = {};
+        store.block = block;
+      });
+    const choices: Choices<string> = [["", "choose one"], ...g.blockNames.map((name) => [name, name] as const)];
+    made.append(choiceField(blockWord, `${g.title} option`, choices, g.block, pick, g.needBlock));
+  }
+  if (g.needBlock) return made;
+
+  if (g.abilityOptions) {
+    const choices = g.abilityOptions.map((abil) => [abil, ABIL_NAMES[abil]] as const);
+    const pick = (ability: (typeof choices)[number][0] | null) =>
+      change((store) => {
+        if (ability) store.ability = ability;
+        else delete store.ability;
+      });
+    const name = `${g.title} spellcasting ability`;
+    made.append(
+      choiceField("Spellcasting ability", name, [[null, "choose…"], ...choices], g.ability, pick, g.abilityUnset),
+    );
+  } else if (g.abilityInherit) {
+    const raised = g.ability ? `: ${ABIL_NAMES[g.ability]}.` : " - choose its +1 above.";
+    made.append(hint(`Cast with the ability this feat raises${raised}`));
+  } else if (g.ability) made.append(hint(`Cast with ${ABIL_NAMES[g.ability]}.`));
+
+  if (g.fixed.length) {
+    const given = g.fixed.map((spell) => [spell.name, bracketed(grantUseWords(spell))].filter(Boolean).join(" "));
+    made.append(el("h4", null, "Granted"), chips(given));
+  }
+  if (g.bonusCantrips?.length) made.append(hint(`Bonus cantrip: ${g.bonusCantrips.join(", ")}.`));
+  made.append(...g.picks.map((pick) => pickBlock(g, pick, getStore, opts)));
+  return made;
+}
+
+const bracketed = (words: string) => words && `(${words})`;
+
+/** "A Cleric cantrip", "3 cantrips". */
+function needWords(need: number, words: string): string {
+  return need > 1 ? `${need} ${words}s` : `${/^[aeiou]/i.test(words) ? "An" : "A"} ${words}`;
+}
+
+/** The block for one entry of a grant that the player fills. */
+function pickBlock(
+  g: SpellGrant,
+  pick: SpellGrantPick,
+  getStore: () => GrantPicks,
+  { s, after }: GrantPickerOptions,
+): HTMLElement {
+  const need = Math.max(1, Math.trunc(Number(pick.count)) || 1);
+  const words = pick.choose ? grantFilterWords(pick.choose) : "spell";
+  /** The stored list, made from what counts. */
+  const target = (): string[] => {
+    const store = getStore();
+    if (!isRecord(store.picks)) store.picks = {};
+    const stored = own(store.picks, `${pick.idx}`);
+    if (Array.isArray(stored)) return stored;
+    const made = [...pick.chosen];
+    store.picks[pick.idx] = made;
+    return made;
+  };
+  const choose = () =>
+    chooseWhenLoaded((all) => {
+      const ed = char?.edition ?? "classic";
+      const fits = pick.from?.length
+        ? pick.from
+        : all.filter((spell) => spellMatchesGrant(spell, pick.choose)).map(({ name }) => name);
+      return {
+        title: `${g.title}: ${words}`,
+        ed,
+        need,
+        target,
+        held: s && heldSpellLabels(s, true, g.key),
+        note: pick.use ? `Any ${words} - ${grantUseWords(pick)}.` : `Any ${words}.`,
+        poolFor: (edMode) =>
+          spellPool(all, {
+            ed,
+            edMode,
+            fromNames: fits,
+            level: onlyCantrips(pick.choose) ? 0 : "leveled",
+            maxLevel: 9,
+          }),
+        ...(after ? { onDone: after } : reported()),
+      };
+    });
+  const given = s && heldSpellLabels(s, false, g.key);
+  return spellBlock({ title: needWords(need, words), names: pick.chosen, need, given, choose });
+}
+
+/** A stored record of picks, made when it is none. */
+function storeIn<Key extends "raceSpells" | "tomeSpells">(key: Key): GrantPicks {
+  const c = char as CharacterRecord;
+  if (!isRecord(c[key])) c[key] = {};
+  return c[key] as GrantPicks;
+}
+
+/** What is stored for a feat, made when there is nothing. */
+function featStore(feat: string): FeatListPicks & GrantPicks {
+  const c = char as CharacterRecord;
+  c.featSpells ??= {};
+  if (!isRecord(own(c.featSpells, feat))) c.featSpells[feat] = {};
+  return c.featSpells[feat] as FeatListPicks & GrantPicks;
+}
+
+/** The controls of a feat's grant. */
+export function featGrantPicker(s: Sheet, fc: FeatGrantChoice): HTMLElement {
+  return grantPickerBox(fc.grant, () => featStore(fc.feat), { s, blockWord: "Spell list" });
+}
+
+/** The controls of the species' grant; ask for them only where the sheet has one. */
+export function raceGrantPicker(s: Sheet): HTMLElement {
+  if (!s.raceGrant) return stack();
+  return grantPickerBox(s.raceGrant, () => storeIn("raceSpells"), { s, blockWord: "Legacy" });
+}
+
+/** The card for the Pact of the Tome's book; null without one. */
+export function tomeCard(s: Sheet, opts?: GrantPickerOptions): HTMLElement | null {
+  const grant = s.tomeGrant;
+  if (!grant) return null;
+  const what =
+    grant.picks.length > 1
+      ? "Three cantrips and two level-1 Ritual spells, from any class’s spell list. They are always prepared while you carry the book, and work as Warlock spells."
+      : "Three cantrips from any class’s spell list. They do not count against your cantrips known and work as Warlock cantrips.";
+  return stack(
+    el("h4", null, `Pact of the Tome · ${grant.title}`),
+    hint(`${what} They are not counted in the Warlock lists below.`),
+    grantPickerBox(grant, () => storeIn("tomeSpells"), { s, ...opts }),
+  );
+}
+
+// ---------------------------------------------------------------- a feat that teaches from a class's list
+
+/** The controls of a feat that teaches from a class's list, or a college's. */
+export function featSpellPicker(s: Sheet, fc: FeatSpellsChoice): HTMLElement {
+  const { feat, ed, list, listWord, ability } = fc;
+  const made = stack();
+  if (!fc.listFixed) {
+    const word = listWord ? listWord.charAt(0).toUpperCase() + listWord.slice(1) : "Spell list";
+    const pick = (chosen: string) =>
+      edit(() => {
+        const store = featStore(feat);
+        if (store.list !== chosen) Object.assign(store, { cantrips: [], spells: [] });
+        store.list = chosen;
+      }, s);
+    const choices: Choices<string> = [
+      ["", listWord ? `choose a ${listWord}` : "choose a class list"],
+      ...fc.lists.map((name) => [name, name] as const),
+    ];
+    made.append(choiceField(word, `${feat} ${word.toLowerCase()}`, choices, list, pick, !list));
+  }
+  if (ed === "one" || fc.abilityChoice) {
+    const choices = MENTAL.map((abil) => [abil, ABIL_NAMES[abil]] as const);
+    const pick = (chosen: typeof ability) =>
+      edit(() => {
+        featStore(feat).ability = chosen;
+      }, s);
+    made.append(choiceField("Spellcasting ability", `${feat} spellcasting ability`, choices, ability, pick));
+  }
+  if (fc.abilityDefaulted) {
+    const set = `Not chosen yet - set to ${ABIL_NAMES[ability]}, the ${list || "list"}’s own.`;
+    made.append(hint(`${set} Change it if you like.`));
+  } else if (list && !listWord && ed !== "one") {
+    made.append(hint(`Casts with ${ability.toUpperCase()}, the ${list}’s ability.`));
+  }
+  if (fc.listFixed && listWord) made.append(hint(`College: ${list}, from your background.`));
+  if (list) made.append(listBlock(s, fc, "cantrips"), listBlock(s, fc, "spells"));
+  return made;
+}
+
+function listBlock(s: Sheet, fc: FeatSpellsChoice, kind: "cantrips" | "spells"): HTMLElement {
+  const { feat, ed, list, listWord, cantripNames = [], spellLists = [] } = fc;
+  const isCantrips = kind === "cantrips";
+  const [title, need] = isCantrips ? ["Cantrips", 2] : ["1st-level spell", 1];
+  const target = (): string[] => {
+    const store = featStore(feat);
+    if (store.list && store.list !== list) Object.assign(store, { cantrips: [], spells: [] });
+    store.list = list;
+    const stored = store[kind];
+    if (Array.isArray(stored)) return stored;
+    const made = [...fc[kind]];
+    store[kind] = made;
+    return made;
+  };
+  const ofCollege = isCantrips
+    ? `${list} cantrips: ${cantripNames.join(", ")}.`
+    : `Any 1st-level ${spellLists.join(" or ")} spell.`;
+  const choose = () =>
+    chooseWhenLoaded((all) => ({
+      title: `${feat}: ${title}`,
+      need,
+      target,
+      held: heldSpellLabels(s, true, `feat:${feat}`),
+      note: listWord ? ofCollege : `From the ${list} spell list.`,
+      pool: spellPool(all, {
+        ed,
+        clsName: listWord ? spellLists : list,
+        fromNames: listWord && isCantrips ? cantripNames : null,
+        level: isCantrips ? 0 : "leveled",
+        maxLevel: 1,
+      }),
+      ...reported(),
+    }));
+  const given = heldSpellLabels(s, false, `feat:${feat}`);
+  return spellBlock({ title, names: fc[kind], need, given, choose });
+}
+
+// ---------------------------------------------------------------- a species' cantrip from a class list
+
+/** The species' cantrip, when it is chosen on this step from a whole list; else null. */
+export function bonusCantripFor(s: Sheet, step: CantripGrant["step"]): CantripGrant | null {
+  const grant = raceCantripGrant(s.race, s.subrace, s.cls, s.classEntries[0]?.level);
+  return grant?.step === step && !grant.pool ? grant : null;
+}
+
+/**
+ * The block that chooses the species' cantrip, which never counts against the class's. `C`: the class's spellcasting, or
+ * null without one.
+ */
+export function bonusCantripCard(s: Sheet, g: CantripGrant, C: SheetCasting | null): HTMLElement {
+  const { id, n, list, note, sourceName } = g;
+  const chosen = s.pendingChoices.find((choice) => choice.id === id)?.chosen ?? [];
+  const title = `${sourceName} bonus ${kindWord("cantrip", n)}`;
+  const target = (): string[] => {
+    const c = char as CharacterRecord;
+    c.choices ??= {};
+    const stored = own(c.choices, id);
+    if (Array.isArray(stored)) return stored;
+    const made = [...chosen];
+    c.choices[id] = made;
+    return made;
+  };
+  const choose = () =>
+    chooseWhenLoaded((all) => ({
+      title,
+      need: n,
+      target,
+      held: heldSpellLabels(s, true, sourceName),
+      note,
+      pool: spellPool(all, { ed: char?.edition ?? "classic", clsName: list, level: 0 }),
+      ...reported(),
+    }));
+  const free = C?.cantripsMax
+    ? `It is free, and does not count against your ${C.cantripsMax} class ${kindWord("cantrip", C.cantripsMax)}.`
+    : "It is free, and your class does not have to cast for it to work.";
+  const given = heldSpellLabels(s, false, sourceName);
+  return spellBlock({ title, names: chosen, need: n, note: `${note} ${free}`.trim(), given, choose });
+}

@@ -1,0 +1,247 @@
+// The sheet for changing hit points, death saves, exhaustion and the player's own conditions by hand.
+
+import { isDead } from "../../../character/record";
+import type { CharacterRecord } from "../../../character/types";
+import { wholeNumber } from "../../../character/values";
+import { CONDS } from "../../../core/board/limits";
+import type { ConditionId } from "../../../core/board/types";
+import { conditionHelp } from "../../../core/conditions";
+import { button, card, el, hint, row } from "../../../core/elements";
+import { check, numberField } from "../../../core/fields";
+import type { Repaint } from "../../../core/repaint";
+import { haptic } from "../../../feel/feel";
+import { moment } from "../../../feel/moments";
+import { char } from "../app/app";
+import { derived, followed, renewRules } from "../app/derived";
+import { type Change, edit } from "../app/edit";
+import { exhaustionEffect, paintConds } from "../app/header";
+import { confirmSheet, sheet, toast } from "../app/sheets";
+import { hasDmToken, selfConditions } from "../rolls/modes";
+import { rollAndReport } from "../rolls/report";
+import { applyDeathSave, type HpBounds, hpBounds, takeDamage, takeHealing } from "./hp";
+import { currentHp, deathSaves, hpOf } from "./hp/rules";
+
+/** A part of the sheet. Its elements stand as long as the sheet does: what was typed is kept nowhere else. */
+interface Part {
+  nodes: HTMLElement[];
+  draw: (c: CharacterRecord) => void;
+}
+
+let bounds: HpBounds = { max: 1 }; // of the open character
+let repaint: Repaint = () => {};
+let isOpening = false;
+
+/** Opens the sheet for the open character, and nothing without one. The header's hit point plate calls it. */
+export async function openHitPoints(): Promise<void> {
+  if (isOpening) return; // pressed again while the rules are still on their way
+  isOpening = true;
+  try {
+    await renewRules();
+    if (derived()) sheet("Hit points", build);
+  } catch (failure) {
+    console.error("[player] no sheet for the hit points", failure);
+    toast(`could not work out your hit points: ${failure instanceof Error ? failure.message : failure}`, "bad");
+  }
+  isOpening = false;
+}
+
+function build(body: HTMLElement): void {
+  const parts: Part[] = [hitPoints(), deathCard(), exhaustionCard(), conditionsCard()];
+  repaint = followed(body, (s) => {
+    bounds = hpBounds(s);
+    for (const part of parts) part.draw(s.char);
+    return parts.flatMap(({ nodes }) => nodes);
+  });
+}
+
+/** An edit. A read-only sheet tells nobody, so this one and the chips are drawn from here too. */
+function alter(what: Change): void {
+  edit(what);
+  repaint();
+  paintConds();
+}
+
+// ---------------------------------------------------------------- hit points
+
+function hitPoints(): Part {
+  const figure = el("b");
+  const now = el("p", "hp-now");
+  now.append(figure, " ", el("span", "hint", "current hit points"));
+
+  const amount = numberField("amount of damage or healing", 1);
+  const crit = check("critical hit", false);
+  const critBox = crit.control as HTMLInputElement;
+  const typed = () => wholeNumber(amount.value, 0);
+  const hurt = (n: number) => {
+    if (!takeDamage(n, { ...bounds, crit: critBox.checked })) return;
+    critBox.checked = false; // it was that hit
+    repaint();
+  };
+  const change = el("div", "hp-change");
+  change.append(
+    button("− damage", () => hurt(typed())),
+    amount,
+    button("+ heal", () => heal(typed())),
+  );
+  const steps = el("div", "hp-steps");
+  for (const n of [1, 5, 10]) steps.append(button(`−${n}`, () => hurt(n), "small num"));
+  for (const n of [1, 5, 10]) steps.append(button(`+${n}`, () => heal(n), "small num"));
+
+  const keepTemp = (n: number) =>
+    alter((c) => {
+      hpOf(c).temp = n;
+    });
+  const temp = numberField("temporary hit points", 0, keepTemp, { class: "short" });
+  const tempLabel = el("label", "check", "temp HP ");
+  tempLabel.append(temp);
+  const last = row(
+    button("Full HP", () => heal(bounds.max)),
+    tempLabel,
+  );
+  last.classList.add("spread");
+
+  return {
+    nodes: [now, change, crit, steps, last],
+    draw(c) {
+      figure.textContent = `${currentHp(c, bounds)} / ${bounds.max}`;
+      if (document.activeElement !== temp) temp.value = `${wholeNumber(c.hp?.temp, 0)}`;
+    },
+  };
+}
+
+function heal(n: number): void {
+  if (takeHealing(n, bounds)?.dead) {
+    const isExhausted = wholeNumber(char?.exhaustion, 0) >= 6;
+    toast(
+      isExhausted
+        ? "dead - exhaustion level 6; lower it first if that was a mistake"
+        : "dead - healing needs a revival spell; press Clear on the death saves first",
+      "bad",
+    );
+  }
+  repaint();
+}
+
+// ---------------------------------------------------------------- death saves
+
+function deathCard(): Part {
+  const count = el("p");
+  const verdict = el("p");
+  const roll = button("Roll death save", () => void rollDeathSave(), "rolls");
+  const clear = button(
+    "Clear",
+    () =>
+      alter((c) => {
+        hpOf(c).deathSaves = { s: 0, f: 0 };
+      }),
+    "small",
+  );
+  const made = card("Death saves", count, verdict, row(roll, clear));
+  return {
+    nodes: [made],
+    draw(c) {
+      const { s, f } = deathSaves(c);
+      made.hidden = currentHp(c, bounds) > 0;
+      count.textContent = `successes ${s} / 3 · failures ${f} / 3`;
+      verdict.textContent =
+        f === 3
+          ? `Dead: ${c.hp?.deathCause === "massive" ? "massive damage" : "three failed death saves"}.`
+          : s === 3
+            ? "Stable: at 0 hit points, no longer rolling."
+            : "";
+      verdict.hidden = !verdict.textContent;
+      roll.hidden = f === 3 || s === 3 || isDead(c);
+    },
+  };
+}
+
+async function rollDeathSave(): Promise<void> {
+  // Healing may have come from another screen while the button stood.
+  const res = char && currentHp(char, bounds) === 0 ? await rollAndReport("1d20", "death save") : null;
+  if (res && char) applyDeathSave(res, currentHp(char, bounds));
+  repaint();
+}
+
+// ---------------------------------------------------------------- exhaustion
+
+const exhaustionOf = (c: CharacterRecord) => Math.min(6, wholeNumber(c.exhaustion, 0));
+
+function exhaustionCard(): Part {
+  const less = button("−", () => exhaust(-1), "small");
+  less.ariaLabel = "one level less exhaustion";
+  const more = button("+", () => exhaust(1), "small");
+  more.ariaLabel = "one level more exhaustion";
+  const level = el("b");
+  const effect = hint("");
+  return {
+    nodes: [card("Exhaustion", row(less, level, more), effect)],
+    draw(c) {
+      const n = exhaustionOf(c);
+      level.textContent = `level ${n}`;
+      less.disabled = n === 0;
+      more.disabled = n === 6;
+      effect.textContent = exhaustionEffect(n, c.edition || "classic");
+    },
+  };
+}
+
+function exhaust(by: 1 | -1): void {
+  const c = char;
+  if (!c) return;
+  const to = exhaustionOf(c) + by;
+  const exhausted: Change = (open) => {
+    open.exhaustion = to;
+  };
+  if (to < 6) {
+    alter(exhausted);
+    return;
+  }
+  const question = {
+    title: "Exhaustion level 6",
+    text: `Level 6 is death. Mark ${c.name || "this character"} as dead?`,
+    yes: "Mark as dead",
+    no: "Keep level 5",
+    danger: true,
+  };
+  confirmSheet(question, () => {
+    if (char?.id !== c.id) return;
+    alter(exhausted);
+    void moment("Dead", "Exhaustion level 6", "bad");
+  });
+}
+
+// ---------------------------------------------------------------- conditions
+
+function conditionsCard(): Part {
+  const words = hint("");
+  const toggles = CONDS.map((id) => {
+    const made = button(labelOf(id), () => toggle(id), "small");
+    made.title = conditionHelp(id);
+    return made;
+  });
+  const grid = el("div", "grid3");
+  grid.append(...toggles);
+  return {
+    nodes: [card("Conditions", words, grid)],
+    draw() {
+      const held = selfConditions();
+      grid.hidden = hasDmToken();
+      words.textContent = grid.hidden
+        ? "The DM keeps your conditions on your token; they show under your name."
+        : "Tap what affects you. Your rolls apply it; tap again when it ends.";
+      for (const [i, id] of CONDS.entries()) toggles[i]?.setAttribute("aria-pressed", `${held.includes(id)}`);
+    },
+  };
+}
+
+const labelOf = (id: ConditionId) => id.charAt(0).toUpperCase() + id.slice(1);
+
+function toggle(id: ConditionId): void {
+  const held = selfConditions();
+  const isNew = !held.includes(id);
+  haptic("select");
+  alter((c) => {
+    c.conds = isNew ? [...held, id] : held.filter((other) => other !== id);
+  });
+  if (isNew) toast(`${labelOf(id)}: ${conditionHelp(id)}`);
+}

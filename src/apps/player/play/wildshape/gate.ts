@@ -1,0 +1,40 @@
+// Which beasts a druid may become. Pure.
+import { editionOf, speedFlags } from "../../../../catalogue/data";
+import type { MonsterRow } from "../../../../catalogue/rows";
+import { classEntryOf } from "../../../../rules/classes";
+import type { Sheet } from "../../../../rules/types";
+
+/** Which forms are allowed. */
+export interface WildShapeGate {
+  crMax: number; // highest challenge rating
+  noFly: boolean; // none that flies
+  noSwim: boolean; // none that swims
+  moon: boolean; // Circle of the Moon
+}
+
+/** The limits at the druid's own level, circle and printing. */
+export function wildShapeGate(s: Sheet): WildShapeGate {
+  const druid = classEntryOf(s, "Druid");
+  const level = druid?.level ?? s.level;
+  const circle = druid ? druid.subclass : (s.subclass?.name ?? "");
+  const isClassic = editionOf(druid ? druid.def : s.cls) === "classic";
+  const moon = /moon/i.test(circle);
+  const noSwim = isClassic && level < 4;
+  if (moon) {
+    const crMax = level < 6 ? 1 : Math.max(1, Math.floor(level / 3));
+    return { crMax, noFly: level < 8, noSwim, moon };
+  }
+  return { crMax: level < 4 ? 0.25 : level < 8 ? 0.5 : 1, noFly: level < 8, noSwim, moon };
+}
+
+const { compare } = new Intl.Collator();
+
+/** The beasts within the limits, the strongest first. */
+export function legalForms(all: readonly MonsterRow[], { crMax, noFly, noSwim }: WildShapeGate): MonsterRow[] {
+  const isLegal = ({ base_type, type, cr, speed }: MonsterRow) => {
+    if (!/beast/i.test(base_type || type || "") || typeof cr !== "number" || cr > crMax + 0.001) return false;
+    const { fly, swim } = speedFlags(speed);
+    return !(noFly && fly) && !(noSwim && swim);
+  };
+  return all.filter(isLegal).sort((a, b) => Number(b.cr) - Number(a.cr) || compare(a.name, b.name));
+}

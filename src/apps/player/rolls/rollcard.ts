@@ -1,0 +1,118 @@
+// The card over the page that shows the last roll for six seconds. A press on it takes it away and does nothing else; one beside
+// it does so too, and still does its own work.
+
+import { mergeNote, type RollKind, type RollResult, rollLine, rollNote } from "../../../core/dice/rolls";
+import { $, button, el } from "../../../core/elements";
+import { naturalD20 } from "../../../feel/tray";
+import { onChar } from "../app/app";
+import { restartToast, setToastTaker } from "../app/sheets";
+
+/** How long the card stays, ms. */
+const STAYS = 6000;
+
+/** What the card's buttons do; a missing one is not offered. */
+export interface CardActions {
+  again?: () => void; // the player rolled real dice after all
+  lucky?: () => void; // the 1 is rolled again
+}
+
+let hiding: ReturnType<typeof setTimeout> | undefined;
+let cameFrom: HTMLElement | null = null; // what had the focus before one of the card's buttons
+
+/** Shows a roll in place of the last one. For the rest of the task it takes the toast's text as its own line. */
+export function showRollCard(res: RollResult, kind: RollKind, label: string, actions: CardActions = {}): void {
+  const card = $("rollCard");
+  if (!card) return;
+  const natural = kind === "attack" ? naturalD20(res) : null;
+  card.className = natural === 20 ? "crit" : natural === 1 ? "fumble" : "";
+  const detail = el("span", "rc-detail", `${rollLine(res)} ${rollNote(res)}`.trim());
+  const buttons = [
+    actions.again && offer("✎ I rolled real dice", actions.again, "I rolled real dice - type what they show"),
+    actions.lucky && offer("Lucky: roll the 1 again", actions.lucky),
+  ].filter((made) => made !== undefined);
+  card.hidden = false; // first, or screen readers miss the words
+  const title = mergeNote(label, rollNote(res)) || kind || "roll";
+  card.replaceChildren(el("b", "rc-total", res.total), el("span", "rc-label", title), detail);
+  const acts = el("div", "rc-acts");
+  acts.append(...buttons);
+  if (buttons.length) card.append(acts);
+  hideLater();
+  setTimeout(keepPressedInSight, IN_SIGHT); // once the screen has answered the tap
+
+  const head = `${label}: `;
+  setToastTaker((msg) => {
+    detail.textContent = label && msg.startsWith(head) ? msg.slice(head.length) : msg;
+  });
+  setTimeout(() => setToastTaker(null));
+}
+
+function offer(words: string, act: () => void, name = words): HTMLButtonElement {
+  const made = button(words, () => {
+    hide();
+    act();
+  });
+  made.ariaLabel = name;
+  made.addEventListener("focus", ({ relatedTarget }) => {
+    if (relatedTarget instanceof HTMLElement && !$("rollCard")?.contains(relatedTarget)) cameFrom = relatedTarget;
+  });
+  return made;
+}
+
+const hasFocus = (card: HTMLElement | null) => card?.contains(document.activeElement) === true;
+
+function hide(): void {
+  clearTimeout(hiding);
+  const card = $("rollCard");
+  if (hasFocus(card)) cameFrom?.focus({ preventScroll: true });
+  if (card) card.hidden = true;
+  $("toast")?.classList.remove("rc-dup"); // it has been hidden behind the card
+}
+
+/** Hides the card when its time is up, but never under the player's fingers on the keyboard. */
+function hideLater(): void {
+  clearTimeout(hiding);
+  hiding = setTimeout(() => (hasFocus($("rollCard")) ? hideLater() : hide()), STAYS);
+}
+
+/** Starts the time of the card and of the toast again, which ran unseen while the dice flew. */
+export function restartAfterThrow(): void {
+  if ($("rollCard")?.hidden === false) hideLater();
+  restartToast();
+}
+
+// ---------------------------------------------------------------- what was pressed
+
+const IN_SIGHT = 60; // ms
+
+let pressed: Element | null = null; // the control that made the roll
+
+/** Scrolls the row that was pressed out from under the card: the next tap there is meant for it. */
+function keepPressedInSight(): void {
+  const card = $("rollCard");
+  const row = pressed?.closest(".weapon, .line, .tile, .skill, .entry, .row") ?? pressed;
+  const scroller = pressed?.closest(".pane, .sheet-body");
+  if (!card || card.hidden || !row?.isConnected || !scroller) return;
+  const over = row.getBoundingClientRect().bottom - card.getBoundingClientRect().top;
+  if (over > 0) scroller.scrollBy({ top: over + 8 });
+}
+
+// Before the pressed control acts, which may make the next roll.
+document.addEventListener(
+  "pointerdown",
+  ({ target }) => {
+    if (!(target instanceof Element) || target.closest("#rollCard, #diceTray")) return;
+    pressed = target.closest("button, [role=button], summary");
+    hide();
+  },
+  { capture: true },
+);
+// The next character has nothing to do with the last one's roll.
+onChar((_, why) => {
+  if (why === "edit" || $("rollCard")?.hidden !== false) return;
+  hide();
+  $("toast")?.classList.remove("show");
+});
+// Not as the finger comes down: what lies beneath would get the click.
+document.addEventListener("click", ({ target }) => {
+  if (target instanceof Element && target.closest("#rollCard") && !target.closest("button")) hide();
+});
