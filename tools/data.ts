@@ -4,7 +4,7 @@
 //   npm run data -- --show "Fireball"      prints the rows of a name as the apps will get them
 //   npm run data -- --strict               takes a missing text for a fault
 import { mkdirSync, writeFileSync } from "node:fs";
-import { join, relative, resolve } from "node:path";
+import { dirname, join, relative, resolve } from "node:path";
 import { type Fault, findings } from "./data/cards";
 import { assemble } from "./data/files";
 
@@ -34,8 +34,11 @@ if (show) {
 } else if (only.length) {
   for (const m of missing) console.log(`${m.file}:${m.line}  ${m.name}: ${m.reason}`);
 } else if (faults.length === 0 && !(strict && missing.length)) {
-  mkdirSync(join(ROOT, "data"), { recursive: true });
-  for (const [file, content] of files) writeFileSync(join(ROOT, "data", file), content);
+  for (const [file, content] of files) {
+    const path = join(ROOT, "data", file);
+    mkdirSync(dirname(path), { recursive: true });
+    writeFileSync(path, content);
+  }
   console.log(`data/: ${files.size} files written`);
 }
 

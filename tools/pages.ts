@@ -14,7 +14,7 @@ const ROOT = resolve(import.meta.dirname, "..");
 const LATER = "This app comes with a later version.";
 
 /** What lies beside the pages as it is here: the files that they fetch and nothing imports, and the licences' notice. */
-const COPIED = ["data", "assets/adventures", "assets/oracle.json", "styles/fonts", "NOTICE"];
+const COPIED = ["data", "assets/adventures", "assets/maps", "assets/oracle.json", "styles/fonts", "NOTICE"];
 
 const inProject = (path: string) => existsSync(join(ROOT, path));
 

@@ -26,7 +26,8 @@ export type IconName =
   | "random"
   | "settings"
   | "turnleft"
-  | "turnright";
+  | "turnright"
+  | "dots";
 
 /** A drawing in the set's one grammar around some shapes. What must read as a dot is a circle of radius 0.9. */
 export function drawing(shapes: string): string {
@@ -80,6 +81,7 @@ export const ICONS: Record<string, string> = {
   random: drawing('<path d="M4 7h3l10 10h3.5M4 17h3L17 7h3.5M18 4.5 20.5 7 18 9.5M18 14.5l2.5 2.5-2.5 2.5"/>'),
   settings: drawing('<path d="M4 8h3M11 8h9M7 5.5h4v5H7zM4 16h9M17 16h3M13 13.5h4v5h-4z"/>'),
   turnleft: drawing('<path d="M5 4.5v5h5M5.4 9.3A7.5 7.5 0 1 1 4.6 14"/>'),
+  dots: drawing('<circle cx="5" cy="12" r=".9"/><circle cx="12" cy="12" r=".9"/><circle cx="19" cy="12" r=".9"/>'),
   turnright: drawing('<path d="M19 4.5v5h-5M18.6 9.3A7.5 7.5 0 1 0 19.4 14"/>'),
 } satisfies Record<IconName, string>;
 

@@ -17,6 +17,11 @@ export interface RenderContext {
   only?: KindId; // for a text that lists things of one kind, so that a "Shield" there is no spell
 }
 
+/** The context of a text whose names lead nowhere: its tables and dice alone are live. */
+export function plainContext(label: string, roll: RenderContext["roll"]): RenderContext {
+  return { linker: null, open: () => {}, roll, idOf: () => -1, seen: new Set(), self: -1, label, group: "" };
+}
+
 /** A text without the markup that the data may still hold: "{@item Rope|PHB}" is "Rope". */
 export function untag(text: string): string {
   let clean = "";

@@ -149,6 +149,11 @@ export function assemble(content: string): Map<string, string> {
   write("names.json", { counts: { names: 0 }, preferred_edition: "classic" }, { names: [] });
   files.set("homebrew_monsters.json", '{"count":0,"monsters":[]}\n');
 
+  // The DM's tool tables are written as they are read.
+  const tools = join(content, "dmtools");
+  for (const file of existsSync(tools) ? readdirSync(tools).filter((name) => name.endsWith(".json")) : [])
+    files.set(`dmtools/${file}`, JSON.stringify(JSON.parse(readFileSync(join(tools, file), "utf8"))));
+
   const everything = [
     spellFiles,
     monsterFiles,

@@ -1,7 +1,7 @@
 // Dice in records: rolled, thrown on screen and shown on a card.
 
-import { die } from "../../core/chance";
 import { parseDiceExpr } from "../../core/dice";
+import { rollDice } from "../../core/dice/fall";
 import { button } from "../../core/elements";
 import { rollCard, throwDice } from "../shared/rollcard";
 import { toast } from "../shared/shell";
@@ -27,16 +27,8 @@ export function rollExpr(expr: string | null | undefined, label?: string): Codex
     toast("That cannot be rolled.", { kind: "warn" });
     return null;
   }
-  const rolls: number[] = [];
-  let total = read.mod;
-  for (const { n, sides, sign } of read.terms) {
-    for (let at = 0; at < n; at++) {
-      const face = die(sides);
-      rolls.push(face);
-      total += sign * face;
-    }
-  }
-  const roll: CodexRoll = { total, rolls, expr: read.text, mod: read.mod, label: label ?? "", mode: "" };
+  const { faces, total } = rollDice(read);
+  const roll: CodexRoll = { total, rolls: faces.flat(), expr: read.text, mod: read.mod, label: label ?? "", mode: "" };
   rolled = [roll, ...rolled].slice(0, HISTORY_MAX);
   card.noteOpener();
   void throwDice(roll, d20Of(roll) === null ? "damage" : "attack").then(() => showCard(roll));

@@ -244,7 +244,9 @@ export function openSendSheet(env: LinkEnvelope, opts: SendOptions): SheetHandle
   const noun = Object.hasOwn(link.KINDS, kind) ? link.KINDS[kind].noun : "this";
   const file = { name: link.fileName(env), text: link.toFileText(env), mime: "application/json" };
   const saved = () => cheer(`Saved ${file.name}.`);
-  const coding = link.toCode(env); // ahead of its button: Safari lets a page copy only at the very press
+  const hasCode = opts.codeOk !== false; // a map's would take seconds and tens of megabytes
+  // Ahead of its button: Safari lets a page copy only at the very press.
+  const coding = hasCode ? link.toCode(env) : null;
 
   return openSheet(`Send ${title || noun}`, (body, close) => {
     const send = (to: family.FamilyApp) => async () => {
@@ -268,6 +270,7 @@ export function openSendSheet(env: LinkEnvelope, opts: SendOptions): SheetHandle
     };
 
     const copyCode = async () => {
+      if (!coding) return;
       const { ok, code, error } = await coding;
       if (!ok) return warn(error);
       if (isNative()) {
@@ -316,7 +319,7 @@ export function openSendSheet(env: LinkEnvelope, opts: SendOptions): SheetHandle
       if (to) offer(`Send to ${to.name}`, send(to), "primary");
     }
     offer("Share as a file", shareFile);
-    if (opts.codeOk !== false) offer("Copy a code to paste in a message", copyCode);
+    if (hasCode) offer("Copy a code to paste in a message", copyCode);
     offer("Save to this device", save);
   });
 }

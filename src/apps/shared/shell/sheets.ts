@@ -57,7 +57,9 @@ const FIRST_CONTROL = "input, select, textarea, button:not(.jw-sheet-x)";
 function settle(): void {
   const host = document.getElementById("jwSheetHost");
   host?.classList.toggle("open", stack.length > 0);
-  for (const part of document.querySelectorAll<HTMLElement>("#jwTop, #jwPanes, #jwTabs, .jw-roll:not(.over)")) {
+  for (const part of document.querySelectorAll<HTMLElement>(
+    "#jwTop, #jwPanes, #jwTabs, .jw-layer, .jw-roll:not(.over)",
+  )) {
     part.inert = stack.length > 0;
   }
   for (const { wrap } of stack) wrap.inert = wrap !== stack.at(-1)?.wrap;
