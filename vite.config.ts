@@ -1,18 +1,19 @@
 import { defineConfig } from "vite";
 import { pages } from "./tools/pages.ts";
 import { unbuilt } from "./tools/unbuilt.mjs";
+import { codeFolder } from "./tools/version.ts";
 
 /** The mode "flows" builds the pages of tests/pages/ instead, to lie beside the suite's own. */
 export default defineConfig(({ mode }) => {
   const isFlows = mode === "flows";
-  const scripts = isFlows ? "tests/" : "";
+  const code = isFlows ? "tests" : codeFolder();
   return {
     appType: "custom",
     publicDir: "assets/icons",
     plugins: [unbuilt, pages(isFlows ? "tests/pages" : "pages")],
     worker: {
       plugins: () => [unbuilt],
-      rolldownOptions: { output: { entryFileNames: "js/[name].js" } },
+      rolldownOptions: { output: { entryFileNames: `${code}/js/[name].js` } },
     },
     build: {
       target: "es2022",
@@ -20,12 +21,12 @@ export default defineConfig(({ mode }) => {
       modulePreload: { polyfill: false },
       rolldownOptions: {
         output: {
-          // Without hashes: the offline copy versions the files as a whole, and the server answers with entity tags.
-          entryFileNames: `${scripts}[name].js`,
-          chunkFileNames: `${scripts}js/shared/[name].js`,
+          // Versioned as a whole, by their folder: names with a hash each cost 5 KB of a page's first load.
+          entryFileNames: `${code}/[name].js`,
+          chunkFileNames: `${code}/js/shared/[name].js`,
           assetFileNames: ({ originalFileNames: [from = ""], names: [name = ""] }) => {
-            if (from.startsWith("styles/")) return from;
-            return name.endsWith(".css") ? `styles/rooms/${name}` : name; // what a module brings along
+            if (from.startsWith("styles/")) return from.endsWith(".css") ? `${code}/${from}` : from;
+            return name.endsWith(".css") ? `${code}/styles/rooms/${name}` : name; // what a module brings along
           },
         },
       },

@@ -37,6 +37,9 @@ test("an evening alone goes on when the server is gone", async ({ open }) => {
   await expect(page.locator("#charNameText")).toHaveText("Torva Redmane");
 });
 
+/** The folder of the built code, as the pages name it. */
+const code = async () => /\/code\/\w+/.exec(await readFile(join(SITE, "index.html"), "utf8"))?.[0] ?? "";
+
 /** A site that can change while it is served, and whose server can fail. */
 async function serveCopy() {
   const folder = await mkdtemp(join(tmpdir(), "kestrelon-site-"));
@@ -73,6 +76,8 @@ async function serveCopy() {
 test("an update comes whole or not at all", async ({ open }) => {
   test.setTimeout(60_000);
   const site = await serveCopy();
+  const main = `${await code()}/js/apps/player/main.js`;
+  const sheet = `${await code()}/styles/player.css`;
   const page = await open(`${site.url}/`, { copy: true, expects: [/^404 for /] });
   await copied(page);
   const [first] = await copies(page);
@@ -91,16 +96,16 @@ test("an update comes whole or not at all", async ({ open }) => {
 
   expect(await statusOf("/data/monsters.json")).toBe(200); // large: kept from now on
   for (const status of [503, 429, 401]) {
-    site.failing.set("/js/apps/player/main.js", status);
+    site.failing.set(main, status);
     await site.publish(`${status}0000000000000`);
     expect(await update()).toBe("redundant");
     expect(await copies(page)).toEqual([first]);
   }
-  site.failing.set("/js/apps/player/main.js", 503);
-  expect(await statusOf("/js/apps/player/main.js?again=1")).toBe(200); // from the copy
-  site.failing.set("/styles/player.css", 404);
-  expect(await statusOf("/styles/player.css")).toBe(404); // as the server says
-  expect(await statusOf("/styles/player.css", "POST")).toBe(404);
+  site.failing.set(main, 503);
+  expect(await statusOf(`${main}?again=1`)).toBe(200); // from the copy
+  site.failing.set(sheet, 404);
+  expect(await statusOf(sheet)).toBe(404); // as the server says
+  expect(await statusOf(sheet, "POST")).toBe(404);
 
   site.failing.clear();
   await site.publish("00000000000000ff");

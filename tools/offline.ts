@@ -1,6 +1,6 @@
-// Works out what the offline copy holds: whatever the Player page needs, found by following it from file to file.
+// Works out what the offline copy holds: whatever a page needs, found by following it from file to file.
 import { createHash } from "node:crypto";
-import { readFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Rolldown } from "vite";
 
@@ -10,6 +10,14 @@ const START = "/";
 /** What the Player reads of the rules at any table; the two largest files only once somebody opened them. */
 const RULES = ["backgrounds", "charoptions", "classes", "feats", "optionalfeatures", "races", "spells"];
 const LARGE_RULES = ["items", "monsters"];
+
+/** The other apps' pages, and what each fetches besides its code: files, or folders with all that is in them. */
+const APPS: Readonly<Record<string, readonly string[]>> = {
+  "/codex.html": ["/data"],
+  "/dm.html": ["/data"],
+  "/solo.html": ["/data", "/assets/adventures", "/assets/oracle.json"],
+  "/map.html": ["/assets/maps"],
+};
 
 const rules = (names: readonly string[]) => names.map((name) => `/data/${name}.json`);
 
@@ -25,28 +33,51 @@ function namedIn(path: string, text: string): string[] {
   return names ? [...text.matchAll(names)].map(([, name = ""]) => new URL(name, `http://site${path}`).pathname) : [];
 }
 
-/** The style sheets that a module brings along. */
-const sheetsOf = (chunk: Rolldown.OutputChunk) => chunk.viteMetadata?.importedCss ?? [];
+/** What a module loads at once or later: other modules, the style sheets that they bring along, and workers. */
+function loadedBy(chunk: Rolldown.OutputChunk, workers: readonly string[]): string[] {
+  const sheets = chunk.viteMetadata?.importedCss ?? [];
+  const started = workers.filter((path) => chunk.code.includes(path));
+  return [...chunk.imports, ...chunk.dynamicImports, ...sheets, ...started].map((name) => `/${name}`);
+}
 
-/** The offline copy's version for a site that is built, and its script with that and the list of its files in front. */
+const fileOf = (path: string) => (path === START ? "/index.html" : path);
+
+/** All files below a path of the site, or the file itself; none where nothing lies. */
+function filesBelow(site: string, path: string): string[] {
+  if (!existsSync(join(site, path))) return [];
+  if (/\.\w+$/.test(path)) return [path];
+  return readdirSync(join(site, path), { recursive: true, withFileTypes: true })
+    .filter((found) => found.isFile())
+    .map((found) => join(found.parentPath, found.name).slice(site.length))
+    .sort();
+}
+
+/** The offline copy's version for a site that is built, and its script with that and the lists of its files in front. */
 export function offlineCopy(script: string, site: string, bundle: Rolldown.OutputBundle) {
+  const workers = Object.keys(bundle).filter((name) => name.endsWith(".worker.js"));
   const digest = createHash("sha256").update(script);
-  const shell = new Set([START]);
-  for (const path of shell) {
-    const file = path === START ? "/index.html" : path;
-    const content = readFileSync(join(site, file));
-    digest.update(path).update(content);
-    const chunk = bundle[file.slice(1)];
-    const next =
-      chunk?.type === "chunk"
-        ? [...chunk.imports, ...chunk.dynamicImports, ...sheetsOf(chunk)].map((name) => `/${name}`)
-        : namedIn(file, content.toString("utf8"));
-    for (const name of next) shell.add(name);
-  }
-  const build = {
-    version: digest.digest("hex").slice(0, 16),
-    shell: [...shell, ...rules(RULES)],
-    onUse: rules(LARGE_RULES),
+
+  /** A page and everything that it needs. */
+  const follow = (page: string): string[] => {
+    const found = new Set([page]);
+    for (const path of found) {
+      const file = fileOf(path);
+      const content = readFileSync(join(site, file));
+      digest.update(path).update(content);
+      const chunk = bundle[file.slice(1)];
+      const next = chunk?.type === "chunk" ? loadedBy(chunk, workers) : namedIn(file, content.toString("utf8"));
+      for (const name of next) found.add(name);
+    }
+    return [...found];
   };
-  return { version: build.version, script: `const BUILD = ${JSON.stringify(build, null, 2)};\n\n${script}` };
+
+  const shell = [...follow(START), ...rules(RULES)];
+  const onUse = rules(LARGE_RULES);
+  const apps = Object.entries(APPS).map(([page, besides]) => {
+    const paths = [...follow(page), ...besides.flatMap((path) => filesBelow(site, path))];
+    return [page, paths.filter((path) => !shell.includes(path))] as const;
+  });
+  const version = digest.digest("hex").slice(0, 16);
+  const build = { version, shell, onUse, apps: Object.fromEntries(apps) };
+  return { version, script: `const BUILD = ${JSON.stringify(build, null, 2)};\n\n${script}` };
 }

@@ -7,6 +7,7 @@ import { join, resolve } from "node:path";
 import type { Plugin, Rolldown } from "vite";
 import type { BuildStamp } from "../src/core/settings";
 import { offlineCopy } from "./offline.ts";
+import { clearSite } from "./version.ts";
 
 const ROOT = resolve(import.meta.dirname, "..");
 
@@ -98,7 +99,9 @@ export function pages(folder = "pages"): Plugin {
   let outDir = "";
   return {
     name: "pages",
-    config: () => ({ build: { rolldownOptions: { input: entriesOf(folder) } } }),
+    config: ({ build }) => ({
+      build: { emptyOutDir: build?.emptyOutDir ?? false, rolldownOptions: { input: entriesOf(folder) } },
+    }),
     configResolved(config) {
       outDir = resolve(config.root, config.build.outDir);
     },
@@ -124,9 +127,17 @@ export function pages(folder = "pages"): Plugin {
       });
     },
 
+    buildStart() {
+      if (folder === "pages" && !this.meta.watchMode) clearSite(outDir);
+    },
+
     generateBundle(_, bundle) {
       const chunks = Object.values(bundle).filter((file) => file.type === "chunk");
       const builtFrom = (path: string) => chunks.find((chunk) => chunk.facadeModuleId === join(ROOT, path));
+      const sheets = new Map<string, string>();
+      for (const file of Object.values(bundle)) {
+        if (file.type === "asset") for (const from of file.originalFileNames) sheets.set(from, file.fileName);
+      }
       for (const name of pagesIn(folder)) {
         const preloaded = new Set<string>();
         const source = assemblePage(folder, name).replace(
@@ -143,7 +154,11 @@ export function pages(folder = "pages"): Plugin {
             return `${ahead}<script ${attributes}src="/${own}"></script>`;
           },
         );
-        this.emitFile({ type: "asset", fileName: `${name}.html`, source });
+        const styled = source.replace(/href="\/(styles\/[^"]+\.css)"/g, (tag, path) => {
+          const file = sheets.get(path);
+          return file ? `href="/${file}"` : tag;
+        });
+        this.emitFile({ type: "asset", fileName: `${name}.html`, source: styled });
       }
       if (folder !== "pages") return;
       const manifest = "manifest.webmanifest";

@@ -17,6 +17,7 @@ import { die } from "../../core/chance";
 import { $, button, el, h } from "../../core/elements";
 import { applyPrefs } from "../../feel/prefs";
 import { toast } from "../shared/shell/sheets";
+import { watchUpdates } from "../shared/update";
 import { type BoardView, mountBoard, take } from "./board";
 import { createDesk } from "./desk";
 import { mountFight, mountOrder, mountWaiting } from "./fight";
@@ -45,6 +46,7 @@ declare global {
 }
 
 applyPrefs();
+watchUpdates(() => location.reload());
 const bus = createBus("dm");
 sessionExpectWrites();
 sessionSetCid(bus.cid);

@@ -155,6 +155,15 @@ const loadRest = () => {
 };
 void ready.then(() => setTimeout(loadRest, 1000));
 
+/** The two large catalogues, which the offline copy keeps once they were read. */
+const CATALOGUES = ["/data/items.json", "/data/monsters.json"];
+
+// In the quiet after a first visit, so that they are there without a network too.
+navigator.serviceWorker?.ready.then(async () => {
+  await new Promise((go) => setTimeout(go, 8000));
+  for (const path of CATALOGUES) if (!(await caches.match(path))) await fetch(path);
+}, console.error);
+
 addEventListener("pagehide", () => void saveNow());
 
 globalThis.__jwp = {

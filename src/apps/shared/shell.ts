@@ -10,6 +10,7 @@ import type { SpaceId } from "../../core/settings";
 import { mountSuite, readySignal } from "../../link/suite";
 import { followBack } from "./shell/back";
 import { closeTopSheet, sheetsOpen } from "./shell/sheets";
+import { watchUpdates } from "./update";
 
 export {
   closeAllSheets,
@@ -193,6 +194,7 @@ export function mountShell(opts: ShellOptions): ShellHandle {
     () => globalThis.__jwBack?.() === true,
   );
   trackViewport(); // sheets stay above the on-screen keyboard
+  watchUpdates(() => location.reload());
 
   const handle: ShellHandle = {
     go,

@@ -3,12 +3,13 @@ import { $, button, card, clear, hint, row } from "../../../core/elements";
 import { type IconName, icon } from "../../../core/icons";
 import { readySignal } from "../../../link/suite";
 import type { BuildStep } from "../../../rules/types";
+import { watchUpdates } from "../../shared/update";
 import { storeCapabilities } from "./app";
 import { lookAgain } from "./derived";
 import { toast } from "./sheets";
 import { loadRoom, ROOMS } from "./tabs/rooms";
 import { watchSwipes } from "./tabs/swipe";
-import { reloadApp, watchUpdates } from "./tabs/update";
+import { reloadApp } from "./tabs/update";
 
 /** The tabs; the label on "character" reads Sheet. */
 export type TabId =
@@ -185,7 +186,7 @@ export function initTabs(): void {
     const next = steps[steps.findIndex((tab) => idOf(tab) === current) + way];
     if (next) openTab(idOf(next));
   });
-  watchUpdates();
+  watchUpdates(() => void reloadApp());
 }
 
 /** Takes the boot screen away once something is drawn; later calls do nothing. */
