@@ -1,0 +1,115 @@
+// The DM page's entry: opens the store, mounts the frame with its five tabs, and keeps the campaign's name and the menu in sight.
+// Nothing imports it.
+import { button, el, iconButton } from "../../core/elements";
+import type { Drawn } from "../../core/repaint";
+import { openAbout } from "../shared/about";
+import { listenForLinks } from "../shared/linkui";
+import { mountShell, type ShellTab, shell, toast } from "../shared/shell";
+import * as build from "./build";
+import * as fight from "./fightui";
+import * as links from "./links";
+import { desktopSheet, mapSheet } from "./more";
+import { backupSheet } from "./more/backup";
+import { campaignSheet } from "./more/campaigns";
+import * as party from "./party";
+import * as prep from "./prep";
+import { campaign, init, on, onError, S } from "./store";
+import * as tools from "./tools";
+import { empty, menu } from "./ui";
+
+/** Until every tab is there, one that is not says so. */
+const orLater = (draw: () => Drawn) => (): Drawn => {
+  try {
+    return draw();
+  } catch (failure) {
+    if (!/not built yet/.test(`${failure}`)) throw failure;
+    return [empty("This tab is not here yet.", "It comes with the next version.")];
+  }
+};
+
+const tab = (id: string, label: string, icon: string, { draw }: { draw: () => Drawn }): ShellTab => ({
+  id,
+  label,
+  icon,
+  draw: orLater(() => draw()),
+});
+
+const campaignLabel = () => campaign()?.name ?? "Campaign";
+
+function about(): void {
+  openAbout({
+    appId: "dm",
+    name: "Kestrelon DM",
+    blurb: "Run the game: party, initiative, encounters and session prep. Offline, no account.",
+    extra: (body) =>
+      body.append(
+        el(
+          "p",
+          "jw-small",
+          "Fifth-edition rules, monsters and items come from the System Reference Document. Generator tables, the oracle and the weather are this app's own writing.",
+        ),
+      ),
+  });
+}
+
+const openMenu = () =>
+  menu("Kestrelon DM", [
+    { label: "Import", hint: "a hero, a party, an encounter, prep or a note", run: links.openImport },
+    {
+      label: "Open the desktop table",
+      hint: "the DM cockpit of Kestrelon on a computer",
+      run: () => void desktopSheet(),
+    },
+    { label: "Send a map to Kestrelon Map", run: mapSheet },
+    { label: "Campaigns", hint: campaignLabel(), run: campaignSheet },
+    { label: "Backup and restore", run: backupSheet },
+    { label: "About Kestrelon DM", run: about },
+  ]);
+
+function boot(): void {
+  const frame = mountShell({
+    appId: "dm",
+    tag: "DM",
+    tabs: [
+      tab("party", "Party", "character", party),
+      tab("fight", "Fight", "d20", fight),
+      tab("build", "Build", "board", build),
+      tab("prep", "Prep", "story", prep),
+      tab("tools", "Tools", "gear", tools),
+    ],
+    start: S.fight?.running ? "fight" : "party",
+  });
+
+  const name = button("", campaignSheet);
+  name.id = "dmCampaign";
+  const nameIt = () => {
+    name.textContent = campaignLabel();
+    name.ariaLabel = `Campaign: ${campaignLabel()}. Switch or manage campaigns.`;
+  };
+  nameIt();
+  const more = iconButton("gear", "Menu", openMenu);
+  more.id = "dmMenu";
+  more.append(el("span", null, "Menu"));
+  frame.actions.append(name, more);
+
+  on("campaign", () => {
+    nameIt();
+    const showing = shell()?.current();
+    if (showing) shell()?.rerender(showing);
+  });
+
+  // What is told and rolled during a fight leaves its bar free.
+  const tabChanged = () => document.body.classList.toggle("dm-on-fight", frame.current() === "fight");
+  frame.onTab(tabChanged);
+  tabChanged();
+  listenForLinks({ appId: "dm", accepts: links.ACCEPTS, handle: links.receive });
+}
+
+const warn = (sentence: string) => toast(sentence, { kind: "warn", ms: 9000 });
+
+const early: string[] = []; // told before there was anything to tell it on
+onError((sentence) => early.push(sentence));
+await init();
+boot();
+onError(warn);
+if (early.length) warn([...new Set(early)].join(" "));

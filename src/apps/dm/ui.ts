@@ -1,0 +1,159 @@
+// What only the DM app's screens are made of, beside core/elements and core/fields.
+import { button, el, h, way, ways } from "../../core/elements";
+import { openSheet, type SheetHandle, toast } from "../shared/shell";
+
+/** An action in a menu. */
+export interface MenuItem {
+  label: string; // on its button
+  run: () => void; // once the menu has closed
+  hint?: string; // a second line
+  rank?: "primary" | "danger"; // the usual choice, or one that destroys something
+}
+
+/** Offers actions in a sheet, under the paragraph `lead`. False stands for an action that is not offered now. */
+export function menu(title: string, items: readonly (MenuItem | false)[], lead?: string | HTMLElement): SheetHandle {
+  return openSheet(title, (body, close) => {
+    const actions = items
+      .filter((item) => item !== false)
+      .map(({ label, run, hint, rank }) => {
+        const choose = () => {
+          close();
+          run();
+        };
+        const made = way(label, hint ?? "", choose);
+        if (rank) made.classList.add(rank);
+        return made;
+      });
+    const list = ways(...actions);
+    list.classList.add("dm-menu");
+    body.classList.add("jw-stack");
+    body.append(...(lead ? [typeof lead === "string" ? el("p", "jw-meta", lead) : lead] : []), list);
+  });
+}
+
+// ---------------------------------------------------------------- the number pad
+
+/** What the number pad asks for. */
+export interface NumpadOptions {
+  title: string; // the sheet's
+  lead?: string; // a paragraph on top
+  label?: string; // what the figure is, for screen readers: "Number"
+  value?: number | null; // the figure to start with
+  sign?: boolean; // negative numbers may be entered
+  ok?: string; // the confirming button: "Done"
+  more?: readonly HTMLElement[]; // controls under the pad
+  onDone: (n: number) => void; // with up to four digits, once the sheet has closed
+}
+
+const DIGITS_MAX = 4;
+
+/** Opens a number pad, which the keyboard works too. An empty one cannot be confirmed. */
+export function numpad(opts: NumpadOptions): SheetHandle {
+  const { title, lead, label = "Number", value = null, sign = false, ok = "Done", more = [], onDone } = opts;
+  let digits = value === null ? "" : `${Math.abs(value)}`;
+  let isMinus = value !== null && value < 0;
+
+  const shown = h("output", { class: "dm-shown", "aria-label": label, "aria-live": "polite" });
+  const show = () => {
+    shown.textContent = (isMinus ? "-" : "") + (digits || "0");
+  };
+  const add = (digit: string) => {
+    if (digits === "0") digits = digit;
+    else if (digits.length < DIGITS_MAX) digits += digit;
+    show();
+  };
+  const drop = () => {
+    digits = digits.slice(0, -1);
+    show();
+  };
+  const turn = () => {
+    isMinus = !isMinus;
+    show();
+  };
+  show();
+
+  const key = (face: string, onTap: () => void, name: string) => {
+    const made = button(face, onTap, "word");
+    made.ariaLabel = name;
+    return made;
+  };
+  const number = (digit: string) => button(digit, () => add(digit));
+
+  return openSheet(title, (body, close) => {
+    const done = () => {
+      if (!digits) return toast("Enter a number first.", { kind: "warn" });
+      close();
+      onDone(isMinus ? -Number(digits) : Number(digits));
+    };
+    const cancel = button("Cancel", close);
+    const keys = [
+      ..."123456789".split("").map(number),
+      sign ? key("+/-", turn, "Plus or minus") : el("span"),
+      number("0"),
+      key("Del", drop, "Delete a digit"),
+    ];
+    body.classList.add("jw-stack");
+    body.append(
+      ...(lead ? [el("p", "jw-meta", lead)] : []),
+      shown,
+      h("div", { class: "dm-keys" }, keys),
+      ...more,
+      h("div", { class: "jw-row" }, [cancel, button(ok, done, "primary dm-pad-ok")]),
+    );
+    body.addEventListener("keydown", (event) => {
+      if (event.ctrlKey || event.metaKey || event.altKey) return;
+      if (/^\d$/.test(event.key)) add(event.key);
+      else if (event.key === "Backspace") drop();
+      else if (event.key === "-" && sign) turn();
+      else if (event.key === "Enter" && event.target !== cancel) done();
+      else return;
+      event.preventDefault();
+    });
+  });
+}
+
+// ---------------------------------------------------------------- press and hold
+
+const HOLD = 500; // ms
+const SLIP = 10; // px that a finger may move
+
+/** Calls `fn` when the node is held for half a second; the click that follows is swallowed. Shorter taps stay taps. */
+export function longPress(node: HTMLElement, fn: (event: PointerEvent) => void): void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let from = { x: 0, y: 0 };
+  let isHeld = false;
+  const stop = () => clearTimeout(timer);
+
+  node.addEventListener("pointerdown", (event) => {
+    stop();
+    isHeld = false;
+    from = { x: event.clientX, y: event.clientY };
+    timer = setTimeout(() => {
+      isHeld = true;
+      fn(event);
+    }, HOLD);
+  });
+  node.addEventListener("pointermove", ({ clientX, clientY }) => {
+    if (Math.max(Math.abs(clientX - from.x), Math.abs(clientY - from.y)) > SLIP) stop();
+  });
+  for (const end of ["pointerup", "pointercancel", "pointerleave"] as const) node.addEventListener(end, stop);
+  node.addEventListener("contextmenu", (event) => event.preventDefault());
+  const swallow = (event: MouseEvent) => {
+    if (!isHeld) return;
+    isHeld = false;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  node.addEventListener("click", swallow, { capture: true });
+}
+
+// ---------------------------------------------------------------- nothing yet
+
+/** What stands where there is nothing to list yet. */
+export function empty(title: string, text: string, ...buttons: HTMLElement[]): HTMLElement {
+  return h("div", { class: "jw-empty" }, [
+    el("h2", null, title),
+    text ? el("p", null, text) : null,
+    buttons.length ? h("div", { class: "jw-row" }, buttons) : null,
+  ]);
+}
