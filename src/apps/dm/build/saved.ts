@@ -1,0 +1,90 @@
+// The campaign's saved encounters.
+import { button, el, h } from "../../../core/elements";
+import { labelled, textField } from "../../../core/fields";
+import type { Drawn } from "../../../core/repaint";
+import * as family from "../../../link/family";
+import { makeLink } from "../../../link/link";
+import { openSendSheet } from "../../shared/linkui";
+import { confirmSheet, openSheet } from "../../shared/shell";
+import { runEncounter } from "../fightdesk";
+import { S } from "../store";
+import type { SavedEncounter } from "../types";
+import { menu } from "../ui";
+import { dangerOf, duplicate, edit, grouped, rateEncounter, remove, rename, rowList } from "./desk";
+
+/** The list under its heading. */
+export function savedView(): Drawn {
+  const none = "Nothing saved yet. Saved encounters go into session prep and run in Fight in one tap.";
+  return [
+    el("h2", "jw-h2 dm-head", "Saved encounters"),
+    S.encounters.length ? h("ul", { class: "jw-list" }, S.encounters.map(savedLine)) : el("p", "jw-meta", none),
+  ];
+}
+
+function savedLine(encounter: SavedEncounter): HTMLElement {
+  const { name, monsters } = encounter;
+  const danger = dangerOf(encounter);
+  const open = button("", () => openMenu(encounter));
+  open.ariaLabel = `${name}, ${danger}. Options.`;
+  open.append(el("b", null, name), el("span", "hint", `${danger} · ${rowList(monsters)}`));
+  const run = button("Run", () => void runEncounter(encounter), "primary");
+  run.ariaLabel = `Run ${name} in Fight`;
+  return h("li", { class: "line named dm-beast" }, [open, run]);
+}
+
+function openMenu(encounter: SavedEncounter): void {
+  const { name, monsters, exit, notes } = encounter;
+  const { adjusted } = rateEncounter(encounter);
+  const lead = h("div", { class: "jw-prose" }, [
+    el("p", "jw-meta", `${dangerOf(encounter)} for this party · ${grouped(adjusted)} adjusted XP`),
+    el("p", null, rowList(monsters)),
+    exit ? el("p", null, `Exit: ${exit}`) : null,
+    ...notes
+      .split("\n")
+      .filter((line) => line.trim())
+      .map((line) => el("p", null, line)),
+  ]);
+  menu(
+    name,
+    [
+      { label: "Run in Fight", run: () => void runEncounter(encounter), rank: "primary" },
+      { label: "Open in the builder", run: () => edit(encounter) },
+      { label: "Rename", run: () => askName(encounter) },
+      { label: "Duplicate", run: () => duplicate(encounter) },
+      { label: "Send", run: () => send(encounter) },
+      { label: "Delete", run: () => void askDelete(encounter), rank: "danger" },
+    ],
+    lead,
+  );
+}
+
+function askName(encounter: SavedEncounter): void {
+  openSheet("Rename", (body, close) => {
+    const confirm = () => {
+      const name = field.value.trim();
+      if (!name) return field.focus();
+      close();
+      rename(encounter, name);
+    };
+    const field = textField("Name", encounter.name, null, {
+      maxlength: 120,
+      onkeydown: ({ key }) => key === "Enter" && confirm(),
+    });
+    body.classList.add("jw-stack");
+    body.append(
+      labelled(field),
+      h("div", { class: "jw-row jw-row-end" }, [button("Cancel", close), button("Rename", confirm, "primary")]),
+    );
+  });
+}
+
+function send(encounter: SavedEncounter): void {
+  const env = makeLink("encounter", encounter, { from: family.app("dm").package, title: encounter.name });
+  openSendSheet(env, { appId: "dm", to: ["dm"] });
+}
+
+async function askDelete(encounter: SavedEncounter): Promise<void> {
+  const question = "The saved encounter goes. Session prep that listed it keeps the rest of its toolbox.";
+  const isSure = await confirmSheet(`Delete "${encounter.name}"?`, question, { yes: "Delete", danger: true });
+  if (isSure) remove(encounter);
+}
