@@ -313,7 +313,7 @@ export function openFilters(
     }
     body.classList.add("jw-stack", "cx-filters");
     const acts = h("div", { class: "jw-row jw-row-end" }, [button("Clear all", () => finish({})), show]);
-    body.append(h("div", { class: "cx-foot" }, [status, acts]));
+    body.append(h("div", { class: "jw-foot" }, [status, acts]));
     void recount();
   };
   return openSheet(`Filter ${many}`, build, { wide: true });
