@@ -7,11 +7,14 @@ export interface Picture {
   h: number;
 }
 
-/** Decodes a picture's file. Fails for one that cannot be shown. */
-export async function decodePicture(file: Blob): Promise<Picture> {
+/**
+ * Decodes a picture's file, so many pixels wide if that is given and the platform can. Fails for one that cannot be shown.
+ * There is no height to give: a browser would squash a photo that asks to be turned.
+ */
+export async function decodePicture(file: Blob, width?: number): Promise<Picture> {
   try {
     // Decoded beside the page, once and for all. An element's picture is decoded when a frame first needs it, and holds it up.
-    const src = await createImageBitmap(file);
+    const src = await createImageBitmap(file, width ? { resizeWidth: width, resizeQuality: "high" } : undefined);
     return { src, w: src.width, h: src.height };
   } catch {
     // A web view that cannot do this, or a kind of picture.
