@@ -15,7 +15,7 @@ export function readRun(value: unknown): RunRecord | null {
   const from = record(value);
   const run = readMoment(from);
   if (!run) return null;
-  run.log = listOf(from.log, 5000).flatMap((line) => readLine(record(line)) ?? []);
+  run.log = readLog(from.log);
   const history = listOf(from.history, 30).map((moment) => readMoment(record(moment)));
   // Behind a moment that cannot be read, taking back would leap over a choice.
   run.history = history.slice(history.lastIndexOf(null) + 1).filter((moment) => moment !== null);
@@ -139,6 +139,11 @@ const TEXTS: Readonly<Record<LogEntry["t"], readonly string[]>> = {
   say: ["who", "text"],
   note: ["text"],
 };
+
+/** A stored journal's lines. */
+export function readLog(value: unknown): LogEntry[] {
+  return listOf(value, 5000).flatMap((line) => readLine(record(line)) ?? []);
+}
 
 /** One line of the journal; null for one that says nothing. */
 function readLine(from: Loose): LogEntry | null {
