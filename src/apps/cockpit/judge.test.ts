@@ -2,17 +2,17 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { assemble } from "../../../tools/data/files";
 import { applyMessage } from "../../core/board/reduce";
-import type { ConditionEntry, Mini } from "../../core/board/types";
-import type { DiceTotal, MessageOf } from "../../core/bus/types";
+import type { ConditionEntry } from "../../core/board/types";
+import type { MessageOf } from "../../core/bus/types";
 import { scores } from "../../rules/sheet.fixture";
 import { aimed } from "./board/aim";
-import { advance, beginCreature, beginRequest, dismiss, needs } from "./judge";
+import { advance, beginCreature, dismiss, needs } from "./judge";
 import { modeAgainst } from "./judge/outcome";
-import { libraryOf, type Table, weapon } from "./table.fixture";
+import { act, ask, creature, libraryOf, set, type Table, total, weapon } from "./table.fixture";
 import { endConcentration, startFight } from "./turns";
 import type { Act } from "./types";
 
-const { hero, table } = libraryOf(assemble(join(import.meta.dirname, "../../../content")));
+const { hero, fight: fightOf } = libraryOf(assemble(join(import.meta.dirname, "../../../content")));
 
 const spells = (...prepared: string[]) => ({ cantrips: [], prepared, known: [] }) as never;
 const mace = weapon("Mace", "1d6", "bludgeoning", { cat: "simple" });
@@ -24,32 +24,9 @@ const wizard = () =>
 const rogue = () => hero("Mira", "Rogue", 7, { base: scores(10, 18, 14, 10, 10, 10), weapons: [mace] });
 
 /** A fight in which it is this one's turn. */
-function fight(who: string, heroes = [wizard()], creatures: Parameters<typeof table>[1] = {}, at = {}): Table {
-  const t = table(heroes, creatures, at);
-  const others = t.scene.board.minis.filter(({ id }) => id !== who).map(({ id }) => ({ miniId: id, init: 1 }));
-  t.commit(startFight([{ miniId: who, init: 30 }, ...others], t.scene, 0));
-  return t;
-}
+const fight = (who: string, heroes = [wizard()], creatures: Parameters<typeof fightOf>[2] = {}, at = {}): Table =>
+  fightOf(who, heroes, creatures, at);
 
-const set = (t: Table, id: string, change: Partial<Mini>) =>
-  applyMessage(t.scene.board, { t: "mini:update", id, ...change } as never);
-
-function creature(t: Table, by: string, optId: string, ...targets: string[]): Act {
-  const begun = beginCreature({ id: "dm:1", by, opt: t.option(by, optId), targets, area: null }, t.scene, 0);
-  return t.play(begun.ok ? begun.act : expect.fail(begun.reason));
-}
-
-function ask(t: Table, charId: string, optId: string, more: Partial<MessageOf<"act:req">> = {}) {
-  const slot = t.option(charId, optId).slot;
-  return beginRequest({ t: "act:req", id: "act:1", charId, optId, slot, ...more }, t.scene, 0);
-}
-
-function act(t: Table, charId: string, optId: string, more: Partial<MessageOf<"act:req">> = {}): Act {
-  const begun = ask(t, charId, optId, more);
-  return t.play(begun.ok ? begun.act : expect.fail(begun.reason));
-}
-
-const total = (n: number, ...faces: number[]): DiceTotal => ({ total: n, faces });
 const damage = (n: number) => ({ roll: { atk: [], dmg: [total(n)], src: "phys" as const } });
 const waits = (t: Table, one: Act) => needs(one, t.scene).map(({ at, what, from }) => `${at} ${what} ${from}`);
 const lastNote = (t: Table) => t.prompts.map(({ msg }) => msg).findLast((msg) => msg.t === "hit:note");

@@ -16,9 +16,9 @@ import type { BoardState, Mini } from "../../core/board/types";
 import type { DiceTotal, MessageOf } from "../../core/bus/types";
 import { computeAttack, featureDice } from "../../rules/attack";
 import { buildSheet } from "../../rules/sheet";
-import { advance, fill, needs } from "./judge";
+import { advance, beginCreature, beginRequest, fill, needs } from "./judge";
 import { roll } from "./roll";
-import { mirror } from "./turns";
+import { mirror, startFight } from "./turns";
 import type { Act, Beast, Deed, Hero, Prompt, Scene } from "./types";
 
 /** A weapon row. */
@@ -62,17 +62,19 @@ export function libraryOf(files: ReadonlyMap<string, string>) {
   const monsters: MonsterRow[] = rows("monsters.json", "monsters");
   const spells = spellIndex(rows("spells.json", "spells") as SpellRow[]);
 
-  /** A character of 2024 with what the test is about; ten in every ability unless told. */
+  /** A character of 2024 with what the test is about; ten in every ability unless told. "Cleric: Life Domain" has that subclass. */
   function hero(id: string, cls: string, level: number, more: Partial<CharacterRecord> = {}): Hero {
     const ch = Object.assign(blankCharacter(id), { id, edition: "one", scoreMode: "manual", race: "Human" }, more);
-    setClassEntries(ch, [{ cls, level, subclass: "", source: null }]);
+    const [name = "", subclass = ""] = cls.split(": ");
+    const source = ch.edition === "classic" ? ({ ed: "classic", source: "PHB" } as const) : null;
+    setClassEntries(ch, [{ cls: name, level, subclass, source }]);
     return heroFrom(ch);
   }
 
   /** What the rules make of a stored character. */
   function heroFrom(ch: CharacterRecord): Hero {
     const sheet = buildSheet(ch, refs);
-    const spellLookup = (name: string) => spells(name, "one");
+    const spellLookup = (name: string) => spells(name, ch.edition ?? "one");
     return { ch, sheet, options: sheetOptions(sheet, ch, { spellLookup, computeAttack, featureDice }) };
   }
 
@@ -165,5 +167,42 @@ export function libraryOf(files: ReadonlyMap<string, string>) {
     return t;
   }
 
-  return { hero, beast, table };
+  /** A fight in which it is this one's turn. */
+  function fight(who: string, ...given: Parameters<typeof table>): Table {
+    const t = table(...given);
+    const others = t.scene.board.minis.filter(({ id }) => id !== who).map(({ id }) => ({ miniId: id, init: 1 }));
+    t.commit(startFight([{ miniId: who, init: 30 }, ...others], t.scene, 0));
+    return t;
+  }
+
+  return { hero, beast, table, fight };
 }
+
+// ---------------------------------------------------------------- what happens at it
+
+/** Changes a token. */
+export const set = (t: Table, id: string, change: Partial<Mini>) =>
+  applyMessage(t.scene.board, { t: "mini:update", id, ...change } as never);
+
+/** What somebody does by the DM's hand. */
+export function creature(t: Table, by: string, optId: string, ...targets: string[]): Act {
+  const begun = beginCreature({ id: "dm:1", by, opt: t.option(by, optId), targets, area: null }, t.scene, 0);
+  if (!begun.ok) throw new Error(begun.reason);
+  return t.play(begun.act);
+}
+
+/** A phone's request. */
+export function ask(t: Table, charId: string, optId: string, more: Partial<MessageOf<"act:req">> = {}) {
+  const slot = t.option(charId, optId).slot;
+  return beginRequest({ t: "act:req", id: "act:1", charId, optId, slot, ...more }, t.scene, 0);
+}
+
+/** A phone's request that is granted. */
+export function act(t: Table, charId: string, optId: string, more: Partial<MessageOf<"act:req">> = {}): Act {
+  const begun = ask(t, charId, optId, more);
+  if (!begun.ok) throw new Error(begun.reason);
+  return t.play(begun.act);
+}
+
+/** A roll as a phone reports it. */
+export const total = (n: number, ...faces: number[]): DiceTotal => ({ total: n, faces });
