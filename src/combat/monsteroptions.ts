@@ -13,7 +13,7 @@ import { reachOf } from "./monsteroptions/reach";
 import { castingOf, usesPerDay } from "./monsteroptions/spells";
 import { classifyFeature, damageGroups, listOf, type Option, type OptionSlot, plainName, slug } from "./options";
 import { parseRange } from "./range";
-import type { SpellContext } from "./spelloptions";
+import { addChoice, type SpellContext } from "./spelloptions";
 import { uniqueIds, withStandard } from "./standard";
 
 export { legendaryParts, multiattackCount, proseMultiattack };
@@ -74,6 +74,7 @@ function actionOption(row: MonsterAttackRow, grants: string[]): Option {
   const advIf = parseAdvIf(text);
   if (advIf) opt.advIf = advIf;
   healingParts(opt);
+  addChoice(opt, text);
   monsterGrants(opt, grants);
   Object.assign(opt, effectsFor(opt));
   addLimits(opt, full, plain);

@@ -11,7 +11,7 @@ import { riderText } from "./effects";
 import type { ScriptKey } from "./features";
 import { conditionsOf } from "./held";
 import { diceText, listOf, type Option, type OptionSlot, signed } from "./options";
-import type { AreaSpec, RangeSpec } from "./range";
+import { type AreaSpec, type Body, boardShape, type RangeSpec, sideOf } from "./range";
 import { myTurn } from "./seat";
 import { type CreatureState, canUse, copyOf, NO_FIRST, type UseCheck, type UseCost } from "./turn";
 
@@ -159,6 +159,19 @@ export function rangeText(range: RangeSpec | null | undefined): string {
 /** The area that an option covers, or null. */
 export function areaOf(opt: Option | null | undefined): AreaSpec | null {
   return [opt?.area, opt?.range?.area].find((area) => area && area.ft > 0) ?? null;
+}
+
+/**
+ * The area as it lies around its user, or null. A circle that begins at a body grows by what that is wider than one square, half
+ * of it on each side.
+ */
+export function areaAround(
+  opt: Option | null | undefined,
+  by: Pick<Body, "cells"> | null | undefined,
+): AreaSpec | null {
+  const area = areaOf(opt);
+  if (!area || !opt?.range?.self || boardShape(area.shape) !== "circle") return area;
+  return { ...area, ft: area.ft + (sideOf(by ?? {}) - 1) * 2.5 };
 }
 
 /** The circles to draw around whoever aims an option: reach or range, and a longer long range. */

@@ -91,8 +91,22 @@ export function spellOption(
     if (spell.area?.style) opt.areaStyle = spell.area.style;
     if (sightNeeded(spell)) opt.sight = true;
     addBuff(opt, name, spell);
+    addChoice(opt, mainText(spell));
+    if (opt.chooses) opt.targets ??= parseTargets(spell.description)?.targets;
+    if (key === "fire-storm") scatter(opt);
   }
   return Object.assign(opt, extra);
+}
+
+/** "Each creature of your choice in a …", "choose up to six creatures in a …": the area takes nobody else. */
+const CHOSEN =
+  /\b(?:creatures? of (?:your|its|the [\w'’ ]+['’]s) choice (?:in|that are in)\b|choose up to \w+ creatures in\b|choose any creatures\b[^.]* that the spirits leave alone\b|creatures you choose there\b)/i;
+
+/** Of an area that takes only whom its user picks, those are foes to be harmed or friends to be helped. */
+export function addChoice(opt: Option, text: string): void {
+  if ((opt.area || opt.range?.area) && CHOSEN.test(text)) {
+    opt.chooses = opt.kind === "save" || opt.kind === "attack" ? "foes" : "friends";
+  }
 }
 
 /** How the spell is rolled: an attack, a save or darts, with its damage. */
@@ -133,6 +147,15 @@ function addCast(
   savedDamage(opt, spell);
   if (smite) moreAgainst(opt, spell);
   chosenType(opt, spell);
+}
+
+/** As many as one request takes. */
+const CREATURES_MAX = 24;
+
+/** Its ten cubes lie wherever its caster wants them: whoever is picked stands in one. */
+function scatter(opt: Option): void {
+  delete opt.area;
+  opt.targets = CREATURES_MAX;
 }
 
 /** "Choose acid, cold, or fire": damage whose type is the caster's to choose. */

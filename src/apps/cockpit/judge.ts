@@ -4,6 +4,7 @@
 import type { HitNoteKind } from "../../core/bus/types";
 import { draftOf } from "./draft";
 import { bring } from "./judge/dealt";
+import { confirmed } from "./judge/whom";
 import type { Act, Deed, Known, Scene } from "./types";
 
 export { advance, dismiss, results } from "./judge/apply";
@@ -13,6 +14,7 @@ export { walk } from "./judge/walk";
 
 /** A copy with something more known of a target, or with index -1 of the roll that all share. What was known stays. */
 export function fill(act: Act, at: number, known: Known): Act {
+  if (at === -1 && known.whom) return act.unsure ? confirmed(act, known.whom) : act;
   if (at === -1) return act.dmg || !known.dmg ? act : { ...act, dmg: known.dmg };
   const targets = act.targets.map((target, i) => {
     if (i !== at) return target;

@@ -51,6 +51,7 @@ export interface Act {
   state: ActStage; // how far it is
   targets: ActTarget[]; // in the order picked; the same token may come more than once
   area: AreaPose | null; // where it lies, for an option with an area
+  unsure?: true; // the DM has still to confirm whom its user chose among those in the area
   dmg?: DiceTotal; // the roll that all targets share, as a save's damage or a heal
   ready?: true; // releases a readied action
   trigger?: string; // what a readied action waits for, in its player's words
@@ -82,7 +83,9 @@ export interface ActTarget {
 }
 
 /** What becomes known of a target. */
-export type Known = Partial<Omit<ActTarget, "id" | "mode" | "asked" | "done">>;
+export type Known = Partial<Omit<ActTarget, "id" | "mode" | "asked" | "done">> & {
+  whom?: string[]; // token ids of those in the area whom the act takes
+};
 
 /** Something that an act waits for. */
 export interface Need {

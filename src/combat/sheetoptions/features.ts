@@ -177,7 +177,7 @@ const PARTICULARS = new Map<string, (opt: Option, reading: Reading) => Option[]>
   ["patient-defense", (opt, reading) => monkMoves(opt, reading, ["disengage"], ["dodge"])],
   ["step-of-the-wind", (opt, reading) => monkMoves(opt, reading, ["dash"], ["disengage", "dash"])],
   ["divine-spark", (opt, { s }) => divineSpark(s, opt)],
-  ["turn-undead", (opt, { s }) => [{ ...opt, ...turnUndead(s) }]],
+  ["turn-undead", (opt, { s, who }) => [{ ...opt, ...turnUndead(s, who) }]],
   [
     "preserve-life",
     (opt, { s }) => [
@@ -330,7 +330,7 @@ function divineSmite(s: Sheet, opt: Option): Option {
 const hasFeature = (s: Sheet, name: string) =>
   listOf(s.features).some((f) => asText(f?.name).trim().toLowerCase() === name);
 
-function turnUndead(s: Sheet): Partial<Option> {
+function turnUndead(s: Sheet, { ed }: FeatureHolder): Partial<Option> {
   const sears = hasFeature(s, "sear undead");
   return {
     kind: "save",
@@ -339,6 +339,7 @@ function turnUndead(s: Sheet): Partial<Option> {
     halfOnSave: false,
     range: { self: true, area: { shape: "radius", ft: 30 } },
     onlyType: "undead",
+    ...(ed === "one" && { chooses: "foes" as const }),
     onFail: effectOf({ conds: ["frightened", "incapacitated"], rounds: 10 }),
     dmg: sears ? [{ dice: `${Math.max(1, s.mods?.wis ?? 0)}d8`, type: "radiant" }] : [],
   };

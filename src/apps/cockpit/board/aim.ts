@@ -5,7 +5,7 @@ import { canAct, hostile, reachable } from "../../../combat/move";
 import type { Option } from "../../../combat/options";
 import { type AreaPose, anchoredPose, band, boardShape, clampToRange, distFt, selfOrigin } from "../../../combat/range";
 import { areaOf, feetLeft, needsTarget, ringsFor } from "../../../combat/rules";
-import { covered, type FxArea } from "../../../core/board/areas";
+import type { FxArea } from "../../../core/board/areas";
 import { publicAim } from "../../../core/board/publicnames";
 import { lineBlocked } from "../../../core/board/terrain";
 import type { BoardState, Fx, GridPoint, Mini } from "../../../core/board/types";
@@ -14,7 +14,7 @@ import { fxSnapG } from "../../../core/geo";
 import { findById } from "../../../core/read";
 import { keepDrawn } from "../../../core/repaint";
 import { type AimOverlay, sanitizeAim } from "../../../table/aim";
-import { isAffected } from "../judge/begin";
+import { caughtIn, outlineOf } from "../judge/whom";
 import { turnOf } from "../people";
 import type { Cockpit, InHand, Scene } from "../types";
 
@@ -65,20 +65,15 @@ export function picked(hand: Aim, id: string): Aim {
 
 // ---------------------------------------------------------------- areas
 
-/** An option's area where it lies, as it is drawn. */
-export function areaAt(opt: Option, { gx, gy, rot }: AreaPose): FxArea & Pick<Fx, "style"> {
-  const spec = areaOf(opt)!;
-  return { shape: boardShape(spec.shape), sizeFt: spec.ft, gx, gy, rot, style: areaStyle(opt) };
+/** The area in hand where it lies, as it is drawn; null without one. */
+export function areaAt({ opt, area, by }: Aim, { minis }: BoardState): (FxArea & Pick<Fx, "style">) | null {
+  return area && { ...outlineOf(opt, area, findById(minis, by)), style: areaStyle(opt) };
 }
 
 const within = (hand: Aim, area: AreaPose, scene: Scene): Aim => {
   const by = findById(scene.board.minis, hand.by);
-  const inside = covered(areaAt(hand.opt, area), scene.board.minis);
-  return {
-    ...hand,
-    area,
-    picks: inside.flatMap((mini) => (by && isAffected(mini, hand.opt, by, scene) ? mini.id : [])),
-  };
+  const taken = by ? caughtIn(hand.opt, area, by, scene).taken : [];
+  return { ...hand, area, picks: taken.map(({ id }) => id) };
 };
 
 /** The area aimed at a point of the board, with all that it covers. */

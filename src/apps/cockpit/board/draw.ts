@@ -79,7 +79,8 @@ function drawHand(stage: Stage, ctx: CanvasRenderingContext2D, t: number): void 
   };
   if (cursor) frame(cursor[0], cursor[1], 1);
   const { hand } = w;
-  if (hand?.does === "aim" && hand.area) drawFxGhost(ctx, geo, areaAt(hand.opt, hand.area), t);
+  const area = hand?.does === "aim" ? areaAt(hand, w.desk.board) : null;
+  if (area) drawFxGhost(ctx, geo, area, t);
   if (!at) return;
   if (hand?.does === "place") {
     const { mini } = hand.msg;

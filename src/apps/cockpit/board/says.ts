@@ -57,7 +57,7 @@ export function saying(w: Cockpit): HTMLElement | null {
     );
   }
   if (hand?.does === "aim" && hand.area) {
-    const isRound = areaAt(hand.opt, hand.area).shape === "circle";
+    const isRound = areaAt(hand, desk.board)?.shape === "circle";
     const buttons = isRound ? [] : turners((by) => take(w, turned(hand, by, desk.scene())));
     return line(`Tap where ${hand.opt.name} goes`, ...buttons, done());
   }

@@ -4,6 +4,7 @@ import { optDetail } from "../../../combat/rules";
 import { button, el, h } from "../../../core/elements";
 import { numberField, textField } from "../../../core/fields";
 import { findById } from "../../../core/read";
+import { namedLine } from "../../shared/parts";
 import { who } from "../parts";
 import type { Act, Cockpit, Known, Need } from "../types";
 
@@ -33,8 +34,15 @@ const yesNo = (yes: Known, no: Known): [string, Known][] => [
   ["No", no],
 ];
 
+let chosen: { act: string; whom: string[] } | null = null; // those in an area, as the DM has changed them
+
+/** Whom an act takes, as things stand. */
+const whomOf = ({ id, targets }: Act): string[] =>
+  chosen?.act === id ? chosen.whom : targets.flatMap((target) => (target.out ? [] : target.id));
+
 /** The answers to choose from, by what is missing. The first is the usual one. */
-const CHOICES: Readonly<Partial<Record<Need["what"], (need: Need) => [words: string, known: Known][]>>> = {
+const CHOICES: Readonly<Partial<Record<Need["what"], (need: Need, act: Act) => [words: string, known: Known][]>>> = {
+  whom: (_, act) => [["Go on", { whom: whomOf(act) }]],
   hit: () => yesNo({ hit: true }, { hit: false }),
   failed: () => yesNo({ failed: true }, { failed: false }),
   resisted: () => [
@@ -59,6 +67,23 @@ const CHOICES: Readonly<Partial<Record<Need["what"], (need: Need) => [words: str
   },
 };
 
+/** Who is in an act's area and who is left out, each with a tap to change it. */
+function whomPart(w: Cockpit, act: Act): HTMLElement[] {
+  const whom = whomOf(act);
+  return act.targets.flatMap(({ id }) => {
+    const mini = findById(w.desk.board.minis, id);
+    if (!mini) return [];
+    const isIn = whom.includes(id);
+    const change = () => {
+      chosen = { act: act.id, whom: isIn ? whom.filter((one) => one !== id) : [...whom, id] };
+      w.paint();
+    };
+    const made = button(isIn ? "Leave out" : "Take in", change, "small");
+    made.ariaLabel = `${made.textContent} ${mini.name}`;
+    return [namedLine(mini.name, isIn ? "is taken" : "is left out", made)];
+  });
+}
+
 let refusing: string | null = null; // act whose refusal is being worded
 
 /** The DM's decision, as the panel's first part. */
@@ -76,7 +101,7 @@ export function askPage(w: Cockpit, asked: Asked): HTMLElement[] {
         button("Let it go", () => w.say(desk.refuse(act.id, ""))),
       ]),
     ];
-  const choices = CHOICES[need.what]?.(need) ?? [];
+  const choices = CHOICES[need.what]?.(need, act) ?? [];
   const tell = (known: Known) => w.say(desk.fill(act.id, need.at, known));
   const buttons = choices.map(([words, known], i) =>
     button(words[0]!.toUpperCase() + words.slice(1), () => tell(known), i ? "" : "primary"),
@@ -84,6 +109,7 @@ export function askPage(w: Cockpit, asked: Asked): HTMLElement[] {
   return [
     head,
     h("div", { class: "ck-sum" }, [h("p", null, [need.why])]),
+    ...(need.what === "whom" ? whomPart(w, act) : []),
     h("div", { class: "ck-choice" }, [
       ...(need.what === "dmg" ? [share(w, act, need)] : buttons),
       ...(act.charId ? [refusal(w, act)] : [button("Take it back", () => w.say(desk.refuse(act.id, "")), "quiet")]),

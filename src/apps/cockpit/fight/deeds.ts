@@ -84,7 +84,8 @@ function rollWords({ opt, picks }: Aim, minis: readonly Mini[]): string {
 function aimPart(w: Cockpit, by: Mini, aim: Aim): HTMLElement {
   const { board } = w.desk;
   const { opt, picks, area } = aim;
-  const inside = area ? covered(areaAt(opt, area), board.minis).filter(({ id }) => id !== by.id) : null;
+  const outline = areaAt(aim, board);
+  const inside = outline && covered(outline, board.minis).filter(({ id }) => id !== by.id);
   const near = inside ?? reachedBy(by, opt, board).slice(0, LISTED);
   const far = board.minis.filter(({ id }) => picks.includes(id) && !near.some((mini) => mini.id === id));
   const lines = [...near, ...far].map((mini) => {

@@ -5,7 +5,6 @@ import { type AreaPose, anchoredPose, band, boardShape, clampToRange, distFt, se
 import { areaOf, needsTarget } from "../../../combat/rules";
 import type { CreatureState, UseCost } from "../../../combat/turn";
 import { upcastOption, upcastRefusal } from "../../../combat/upcast";
-import { covered } from "../../../core/board/areas";
 import { publicName } from "../../../core/board/publicnames";
 import { lineBlocked } from "../../../core/board/terrain";
 import type { Mini } from "../../../core/board/types";
@@ -17,6 +16,7 @@ import type { Act, ActTarget, Hero, Scene } from "../types";
 import { checkOf } from "./checks";
 import { miniOf, modeAgainst } from "./outcome";
 import { readArea, readRoll, readTargets } from "./read";
+import { caughtIn, confirmed } from "./whom";
 
 /** An act that may go on, or why not, in words for whoever asked. */
 export type Begun = { ok: true; act: Act } | { ok: false; reason: string };
@@ -141,14 +141,18 @@ export function beginCreature(
 /** Checks whom it reaches. */
 function begin(wish: Wish): Begun {
   const { opt, by, scene } = wish;
-  const spec = areaOf(opt);
-  if (spec && (wish.area || opt.range?.self)) {
+  if (areaOf(opt) && (wish.area || opt.range?.self)) {
     const area = poseOf(wish);
     if (typeof area === "string") return no(area);
-    const shape = { ...area, shape: boardShape(spec.shape), sizeFt: spec.ft };
-    const inside = covered(shape, scene.board.minis).filter((mini) => isAffected(mini, opt, by, scene));
-    const targets = wish.charId === null && wish.targets.length ? wish.targets : inside.map((mini) => mini.id);
-    return { ok: true, act: actOf({ ...wish, area, targets }) };
+    if (wish.charId === null && wish.targets.length) return { ok: true, act: actOf({ ...wish, area }) };
+    const { inside, taken } = caughtIn(opt, area, by, scene);
+    const act = actOf({ ...wish, area, targets: inside.map(({ id }) => id) });
+    if (taken.length === inside.length) return { ok: true, act };
+    const chosen = confirmed(
+      act,
+      taken.map(({ id }) => id),
+    );
+    return { ok: true, act: wish.charId === null ? chosen : { ...chosen, unsure: true } };
   }
   // The Attack action itself strikes nobody: the attacks that it gives do.
   if (!needsTarget(opt) || opt.std === "attack")
@@ -173,13 +177,6 @@ function poseOf({ opt, by, area }: Wish): AreaPose | string {
   const far = opt.range?.normal ?? opt.range?.reach ?? 0;
   const { clamped } = clampToRange(by, gx, gy, far + 0.01);
   return clamped ? `that is out of range (${far} ft)` : { gx, gy, rot };
-}
-
-/** Whether an area of this kind does anything to a creature in it. What begins at its user spares its user. */
-export function isAffected(mini: Mini, opt: Option, by: Mini, scene: Scene): boolean {
-  if (mini.id === by.id) return !opt.range?.self;
-  const beast = beastAt(mini, scene);
-  return !opt.onlyType || !beast || (beast.row.base_type ?? beast.row.type ?? "").toLowerCase().includes(opt.onlyType);
 }
 
 /** Why a creature cannot be a target, in words that tell a player no more than the board does; "" when it can. */

@@ -1,7 +1,6 @@
 // What an act costs its user, and what it lays on the board by being done at all.
 import { areaStyle } from "../../../combat/effects";
 import { isHideCond } from "../../../combat/modes";
-import { boardShape } from "../../../combat/range";
 import { areaOf } from "../../../combat/rules";
 import { spend, type UseCost } from "../../../combat/turn";
 import type { Mini } from "../../../core/board/types";
@@ -9,6 +8,7 @@ import type { Draft } from "../draft";
 import { addMark, concentrationKey, dropMarks, endConditions, endKeptUp } from "../lasting";
 import { charIdOf, creatureAt, editionOf, freshTurn, turnOf } from "../people";
 import type { Act } from "../types";
+import { outlineOf } from "./whom";
 
 /** Takes off the board what the act costs. */
 export function pay(act: Act, draft: Draft): void {
@@ -63,8 +63,7 @@ const LASTS =
 
 /** Shows the act's area: as a flash, or as a zone until its caster's concentration ends or the DM takes it away. */
 function layArea({ id, by, opt, area }: Act, draft: Draft): void {
-  const spec = areaOf(opt);
-  if (!spec || !area) return;
+  if (!areaOf(opt) || !area) return;
   const spell = opt.id.startsWith("s:") ? draft.scene.spell(opt.name, editionOf(draft.mini(by), draft.scene)) : null;
   const isBrief = /^instant/i.test(spell?.duration ?? "");
   const stays = !isBrief && (opt.kind === "effect" || LASTS.test((spell?.description ?? "").replace(/\s+/g, " ")));
@@ -72,14 +71,10 @@ function layArea({ id, by, opt, area }: Act, draft: Draft): void {
   const style = areaStyle(opt);
   const fx = {
     id: `${key}|${id.slice(-12)}`,
-    shape: boardShape(spec.shape),
-    sizeFt: spec.ft,
+    ...outlineOf(opt, area, draft.mini(by)),
     style,
     mode: stays ? ("zone" as const) : ("burst" as const),
     scorch: !stays && style === "fire",
-    gx: area.gx,
-    gy: area.gy,
-    rot: area.rot,
   };
   draft.send({ t: "fx:add", fx });
 }

@@ -3,7 +3,7 @@ import { areaStyle } from "../../../combat/effects";
 import { destination, reachable } from "../../../combat/move";
 import type { Option } from "../../../combat/options";
 import { type AreaPose, band, boardShape, distFt, type RangeBand } from "../../../combat/range";
-import { areaOf, feetLeft, ringsFor, turnFor } from "../../../combat/rules";
+import { areaAround, areaOf, feetLeft, ringsFor, turnFor } from "../../../combat/rules";
 import { myTurn } from "../../../combat/seat";
 import type { FxArea } from "../../../core/board/areas";
 import { unfogged } from "../../../core/board/fog";
@@ -307,7 +307,7 @@ export function moveSettled(): void {
 const reachOf = ({ range }: Option) => Math.max(range?.normal ?? 0, range?.reach ?? 0);
 
 function armArea(opt: Option): void {
-  const area = areaOf(opt);
+  const area = areaAround(opt, ownToken());
   if (!area) return;
   const self = opt.range?.self === true;
   armTemplate({
