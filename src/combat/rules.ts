@@ -121,6 +121,9 @@ function rollText(opt: Option): string {
 }
 
 function damageText(opt: Option): string {
+  if (opt.highest || opt.tempHp || opt.overcomes) return `${sharedExpr(opt)} ${sharedWord(opt)}`;
+  if (opt.healsAll) return "all hit points";
+  if (opt.pool) return `${opt.pool} hit points to share`;
   const groups = listOf(opt.dmg).filter((group) => group.dice);
   if (!groups.length) return "";
   const dice = groups.map((group) => [diceText(group.dice), group.type].filter(Boolean).join(" ")).join(" + ");
@@ -200,6 +203,18 @@ export function damageExpr(groups: readonly DamageDice[], crit = false): string 
     .filter(Boolean)
     .join("+");
 }
+
+/** What all targets of an option share: a save's damage, healing, temporary hit points, the hit points that it overcomes. */
+export function sharedExpr({ kind, dmg, tempHp, overcomes, highest }: Option): string {
+  const dice = tempHp ?? overcomes?.dice;
+  const expr = dice ?? (kind === "save" || kind === "heal" ? damageExpr(listOf(dmg)) : "");
+  const { terms, mod } = (highest && parseDiceExpr(expr)) || { terms: [], mod: 0 };
+  return terms.length ? `${terms.reduce((sum, { n, sides, sign }) => sum + sign * n * sides, mod)}` : expr;
+}
+
+/** What that is, in a word. */
+export const sharedWord = ({ kind, tempHp, overcomes }: Option): string =>
+  tempHp ? "temporary hit points" : overcomes ? "hit points" : kind === "heal" ? "healing" : "damage";
 
 // ---------------------------------------------------------------- turns
 

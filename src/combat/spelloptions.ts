@@ -8,8 +8,9 @@ import { buffFor, parseTargets } from "./buffs";
 import { statblockCantrip } from "./cantrip";
 import { type DamageRider, effectOf, effectsFor, sightNeeded } from "./effects";
 import { FEATURES, scriptKey } from "./features";
-import { keyOf, listOf, type Option, type OptionSlot, plainName, signed } from "./options";
+import { hasFeature, keyOf, listOf, type Option, type OptionSlot, plainName, signed } from "./options";
 import { parseRange, type RangeSpec } from "./range";
+import { addAmounts, CREATURES_MAX, plus } from "./spelloptions/amounts";
 import { oneLine } from "./text";
 
 /** What whoever asks for a list of options lends for its spells. */
@@ -91,6 +92,7 @@ export function spellOption(
     if (spell.area?.style) opt.areaStyle = spell.area.style;
     if (sightNeeded(spell)) opt.sight = true;
     addBuff(opt, name, spell);
+    addAmounts(opt, spell);
     addChoice(opt, mainText(spell));
     if (opt.chooses) opt.targets ??= parseTargets(spell.description)?.targets;
     if (key === "fire-storm") scatter(opt);
@@ -148,9 +150,6 @@ function addCast(
   if (smite) moreAgainst(opt, spell);
   chosenType(opt, spell);
 }
-
-/** As many as one request takes. */
-const CREATURES_MAX = 24;
 
 /** Its ten cubes lie wherever its caster wants them: whoever is picked stands in one. */
 function scatter(opt: Option): void {
@@ -298,14 +297,22 @@ export function spellDamageModDice(spell: SpellRow | null | undefined): string |
 
 /** Whether the character is a Life cleric whose spells heal more. */
 export function discipleOfLife(s: Pick<Sheet, "features"> | null | undefined): boolean {
-  return listOf(s?.features).some((f) => asText(f?.name).trim().toLowerCase() === "disciple of life");
+  return hasFeature(s, "Disciple of Life");
 }
 
 /** Turns an option into a heal, in place, when its spell reads as one. False when it does not. */
 export function healFrom(opt: Option, spell: SpellRow | null | undefined, abilMod: number, disciple = false): boolean {
   const heal =
     opt.kind === "effect" || opt.kind === "heal" ? spellHeal(spell, abilMod, spell?.level ?? 0, disciple) : null;
-  if (!heal) return false;
+  if (!heal) {
+    // A plain number of hit points is healing, too; what only raises a maximum is not.
+    const isPlain = opt.kind === "heal" && /\bregains \d+ hit points\b/i.test(mainText(spell));
+    if (disciple && isPlain && opt.dmg[0]) {
+      opt.dmg = [{ ...opt.dmg[0], dice: plus(opt.dmg[0].dice, 2 + (spell?.level ?? 0)) }];
+      opt.discipleOfLife = true;
+    }
+    return false;
+  }
   opt.kind = "heal";
   opt.dmg = [{ dice: heal.expr, type: "healing" }];
   if (disciple && spell?.level) opt.discipleOfLife = true;

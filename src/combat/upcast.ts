@@ -2,7 +2,8 @@
 
 import type { SpellRow } from "../catalogue/rows";
 import { type DamageDice, upcastDamage, upcastHealing, upcastTargets } from "../core/dice/upcast";
-import { damageGroups, listOf, type Option, signed } from "./options";
+import { damageGroups, listOf, type Option } from "./options";
+import { plus, raisedAmounts } from "./spelloptions/amounts";
 
 const TARGETS_MAX = 8;
 
@@ -19,7 +20,8 @@ export function upcastRefusal(opt: Option | null | undefined, level: number): st
  * damage. Targets are raised to 8 at most, and an option that has more keeps them; missiles have no such limit.
  */
 export function upcastOption(opt: Option, level: number, spell?: SpellRow | null): Option {
-  const raised: Option = { ...opt, ...raisedDamage(opt, level, spell) };
+  const grown = { ...opt, ...raisedDamage(opt, level, spell) };
+  const raised: Option = { ...grown, ...raisedAmounts(grown, level, spell) };
   if (opt.cost && "slot" in opt.cost) raised.cost = { ...opt.cost, level };
   const targets = opt.targets ?? 0;
   if (targets < 1) return raised;
@@ -70,7 +72,7 @@ function raisedDamage(
     if (!spell || opt.kind !== "heal" || group.type !== "healing") return { ...group };
     const dice = upcastHealing(spell, level, group.dice) ?? group.dice;
     // Disciple of Life counts the slot's level, not the spell's.
-    return { ...group, dice: opt.discipleOfLife ? addFlat(dice, level - (spell.level ?? 0)) : dice };
+    return { ...group, dice: opt.discipleOfLife ? plus(dice, level - (spell.level ?? 0)) : dice };
   });
   return { dmg };
 }
@@ -94,10 +96,4 @@ function addedTo(printed: string | undefined, own: string | undefined): string {
   return printed && own?.startsWith(printed) && /^[-+]\d+$/.test(own.slice(printed.length))
     ? own.slice(printed.length)
     : "";
-}
-
-/** Dice with `n` more in their flat part. */
-function addFlat(dice: string, n: number): string {
-  const [, before, flat] = /^(.*d.*?)([-+]\d+)$/i.exec(dice) ?? [];
-  return flat ? before + signed(Number(flat) + n) : dice + signed(n);
 }

@@ -3,10 +3,11 @@ import { join } from "node:path";
 import { describe, expect, test } from "vitest";
 import { assemble } from "../../../tools/data/files";
 import type { CharacterRecord } from "../../character/types";
+import { sharedExpr } from "../../combat/rules";
 import { scores } from "../../rules/sheet.fixture";
 import { aimed } from "./board/aim";
 import { needs } from "./judge";
-import { act, libraryOf, set, type Table, total } from "./table.fixture";
+import { act, ask, libraryOf, set, type Table, total } from "./table.fixture";
 
 const { hero, fight } = libraryOf(assemble(join(import.meta.dirname, "../../../content")));
 
@@ -115,6 +116,87 @@ describe("whom it reaches", () => {
         return [t.mini("ogre").hp, t.mini("far").hp];
       },
       [19, 19],
+    ],
+  ])("%s", (_, played, expected) => {
+    expect(played()).toEqual(expected);
+  });
+});
+
+/** What players were told of their hit points. */
+const notes = (t: Table) =>
+  t.prompts.flatMap(({ msg }) => (msg.t === "hit:note" ? [`${msg.charId} ${msg.kind} ${msg.n}`] : []));
+
+describe("help that does nothing", () => {
+  const ben = () => hero("Ben", "Fighter", 5);
+  const cast = (cls: string, spell: string, upcast: number, targets: string[], more: Partial<CharacterRecord> = {}) => {
+    const t = fight("pc:Ana", [caster("Ana", cls, 17, [spell], more), ben()], {}, { Ben: [1, 0] });
+    const optId = `s:${spell.toLowerCase().replace(/ /g, "-")}`;
+    // As the phone sends it: a plain number needs no dice.
+    const { dmg } = act(t, "Ana", optId, { targets, upcast });
+    return { t, total: dmg?.total };
+  };
+  const healed = (...given: Parameters<typeof cast>) => notes(cast(...given).t);
+  const classic = { edition: "classic" } as const;
+
+  test.each<Row>([
+    ["Heal", () => healed("Druid", "Heal", 6, ["pc:Ben"]), ["Ben heal 70"]],
+    ["Heal from a higher slot", () => healed("Druid", "Heal", 8, ["pc:Ben"], classic), ["Ben heal 90"]],
+    ["Heal by a Life cleric", () => healed("Cleric: Life Domain", "Heal", 7, ["pc:Ben"]), ["Ben heal 89"]],
+    ["Power Word Heal", () => healed("Bard", "Power Word Heal", 9, ["pc:Ben"]), ["Ben heal 34"]],
+    ["Aid", () => healed("Cleric", "Aid", 3, ["pc:Ben", "pc:Ana"]), ["Ben heal 10", "Ana heal 10"]],
+    ["Aid tells whom it reached", () => cast("Cleric", "Aid", 2, ["pc:Ben"]).t.said, ["Ben regains 5 hit points."]],
+    [
+      "Mass Heal is shared out",
+      () => {
+        const { t } = cast("Cleric", "Mass Heal", 9, ["pc:Ben", "pc:Ana"]);
+        t.tell("act:1", 0, { dmg: total(30) });
+        const [left] = needs(t.acts.get("act:1")!, t.scene);
+        t.tell("act:1", 1, { dmg: total(50) });
+        return [left?.why, notes(t)];
+      },
+      ["670 hit points left: how many for Ana?", ["Ben heal 30", "Ana heal 50"]],
+    ],
+  ])("%s", (_, played, expected) => {
+    expect(played()).toEqual(expected);
+  });
+});
+
+describe("dice", () => {
+  const classic = { edition: "classic" } as const;
+  const asleep = (spell: string, sum: number, more: object) => {
+    const t = fight(
+      "pc:Ana",
+      [caster("Ana", "Wizard", 5, [spell], classic), hero("Ben", "Fighter", 1, { race: "Elf" })],
+      { ogre: ["Ogre", 3, 0], rat: ["Rat", 2, 0], kobold: ["Kobold Warrior", 2, 1], zombie: ["Zombie", 3, 1] },
+      { Ben: [3, 2] },
+    );
+    act(t, "Ana", `s:${spell.toLowerCase().replace(/ /g, "-")}`, { upcast: 1, ...more, ...rolled(sum) });
+    return t.scene.board.minis.flatMap(({ id, conds }) => (conds ? `${id} ${conds.map((one) => one.id)}` : []));
+  };
+  const sheetDice = (spell: string, upcast: number, more: object = {}, cls = "Wizard", level = 17) => {
+    const ana = caster("Ana", cls, level, [spell], more);
+    const t = fight("pc:Ana", [ana], {}, {});
+    const begun = ask(t, "Ana", `s:${spell.toLowerCase().replace(/ /g, "-")}`, {
+      upcast,
+      targets: ["pc:Ana"],
+      ...at(1, 1),
+    });
+    return begun.ok ? sharedExpr(begun.act.opt) : begun.reason;
+  };
+  test.each<Row>([
+    ["Sleep of 2014 rolls its hit points", () => sheetDice("Sleep", 3, classic), "9d8"],
+    ["Color Spray of 2014 likewise", () => sheetDice("Color Spray", 2, classic), "8d10"],
+    ["False Life", () => [sheetDice("False Life", 1, classic), sheetDice("False Life", 3)], ["1d4+4", "2d4+14"]],
+    [
+      "Sleep takes the fewest hit points first, and no undead",
+      () => asleep("Sleep", 9, at(3, 1)),
+      ["rat unconscious", "kobold unconscious"],
+    ],
+    ["Color Spray blinds undead, too", () => asleep("Color Spray", 30, { area: { gx: 0, gy: 0, rot: 20 } }).length, 3],
+    [
+      "Supreme Healing counts the highest of each die",
+      () => sheetDice("Mass Cure Wounds", 6, {}, "Cleric: Life Domain"),
+      `${6 * 8 + 3 + 8}`,
     ],
   ])("%s", (_, played, expected) => {
     expect(played()).toEqual(expected);

@@ -5,7 +5,7 @@ import { asText } from "../../core/read";
 import type { Sheet, SheetFeature, SheetResource } from "../../rules/types";
 import { effectOf, effectsFor } from "../effects";
 import { FEATURES, type FeatureHolder, featureRule, type ScriptKey, scriptKey } from "../features";
-import { classifyFeature, listOf, type Option, type ResourceCost, signed, slug } from "../options";
+import { classifyFeature, hasFeature, listOf, type Option, type ResourceCost, signed, slug } from "../options";
 import type { RangeSpec } from "../range";
 import type { SheetContext } from "../sheetoptions";
 import { breathOptions, speciesOption } from "./species";
@@ -326,9 +326,6 @@ function divineSmite(s: Sheet, opt: Option): Option {
     perSlot: { dice: "1d8", most: 5 },
   };
 }
-
-const hasFeature = (s: Sheet, name: string) =>
-  listOf(s.features).some((f) => asText(f?.name).trim().toLowerCase() === name);
 
 function turnUndead(s: Sheet, { ed }: FeatureHolder): Partial<Option> {
   const sears = hasFeature(s, "sear undead");

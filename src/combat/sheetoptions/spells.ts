@@ -6,6 +6,7 @@ import type { GrantCasting, Sheet } from "../../rules/types";
 import type { DamageRider } from "../effects";
 import { type FreeUse, freeUse, grantKey } from "../freecasts";
 import {
+  hasFeature,
   listOf,
   type Option,
   type OptionCost,
@@ -152,6 +153,9 @@ export function spellOptions(
   }
   for (const { name } of listOf(s.bonusSpells)) extra(name, ofClass(name));
 
+  if (hasFeature(s, "Supreme Healing")) {
+    for (const opt of out) if (opt.kind === "heal" && opt.dmg.length) opt.highest = true;
+  }
   const riders = [...onHits.values()];
   const ofAnyAttack = riders.filter(({ weapon }) => !weapon).map(plain);
   for (const opt of out) {

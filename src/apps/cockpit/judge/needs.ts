@@ -4,8 +4,8 @@ import { markDice } from "../../../combat/buffs";
 import { legendaryResist } from "../../../combat/creature";
 import { type ActiveGroup, activeGroups, type DamageAlternative } from "../../../combat/effects";
 import { modeWhy } from "../../../combat/modes";
-import { listOf, type Option, signed } from "../../../combat/options";
-import { attackExpr, damageExpr } from "../../../combat/rules";
+import { type Option, signed } from "../../../combat/options";
+import { attackExpr, damageExpr, sharedExpr, sharedWord } from "../../../combat/rules";
 import { dartShares, scaleDice } from "../../../combat/spelloptions";
 import type { Mini } from "../../../core/board/types";
 import { reactionsTo } from "../ask";
@@ -227,11 +227,7 @@ const STEPS: Readonly<Partial<Record<Option["kind"], readonly ((on: Case) => Mis
 
 /** The roll that all targets share: a save's damage, a heal, temporary hit points. */
 function sharedRoll({ opt, dmg, targets }: Act, scene: Scene): Missing {
+  const expr = sharedExpr(opt);
   if (dmg || opt.pool || opt.poolRes || !targets.some((target) => !target.out && miniOf(scene, target.id))) return null;
-  const groups = opt.tempHp ? [{ dice: opt.tempHp, type: null }] : sharesRoll(opt) ? listOf(opt.dmg) : [];
-  if (!groups.some((group) => group.dice)) return null;
-  const word = opt.tempHp ? "temporary hit points" : opt.kind === "heal" ? "healing" : "damage";
-  return { what: "dmg", from: "dice", expr: damageExpr(groups), why: `${opt.name}: ${word}` };
+  return expr ? { what: "dmg", from: "dice", expr, why: `${opt.name}: ${sharedWord(opt)}` } : null;
 }
-
-const sharesRoll = ({ kind }: Option) => kind === "save" || kind === "heal";

@@ -4,10 +4,11 @@ import { conditionsOf } from "../../../combat/held";
 import type { Option } from "../../../combat/options";
 import { type DamageOutcome, damage } from "../../../combat/resolve";
 import { turnKey } from "../../../combat/sneak";
+import type { Mini } from "../../../core/board/types";
 import type { DamageDice } from "../../../core/dice/upcast";
 import type { Draft } from "../draft";
 import { addMark, dropConcentration, layEffect, letGo, setConditions } from "../lasting";
-import { charIdOf, defencesAt } from "../people";
+import { beastAt, charIdOf, defencesAt, heroAt } from "../people";
 import type { Act, ActTarget, Scene } from "../types";
 import { checkOf } from "./checks";
 import { amountsOf, bring, endIfHelpless, KEEPS_CONCENTRATION, together } from "./dealt";
@@ -151,15 +152,51 @@ function saved({ act, target, draft, now, hit: failed }: Blow): void {
 }
 
 function healed({ act, target, draft, now }: Blow): void {
-  const n = (target.dmg ?? act.dmg)?.total ?? 0;
-  draft.say(`${nameOf(draft, target.id)} regains ${n} hit points.`);
+  const mini = draft.mini(target.id);
+  const n = act.opt.healsAll ? (mini?.maxHp ?? 999) : ((target.dmg ?? act.dmg)?.total ?? 0);
+  draft.say(`${nameOf(draft, target.id)} regains ${act.opt.healsAll ? "all" : n} hit points.`);
   bring(draft, target.id, { kind: "heal", n, from: act.by, ...source(act.opt) }, now);
 }
 
 function affected({ act, target, draft, now }: Blow): void {
   const { opt, by, dmg } = act;
+  if (opt.overcomes) overcome(act, target, draft);
   if (opt.mark) addMark(draft, target.id, opt.mark, opt.concentration || isTurnMark(opt.mark) ? by : undefined);
   if (opt.tempHp && dmg) bring(draft, target.id, { kind: "temp", n: dmg.total, from: by, ...source(opt) }, now);
+}
+
+/** Those with the fewest hit points are overcome first, until the sum is used up. All are judged with the first of them. */
+function overcome(act: Act, target: ActTarget, draft: Draft): void {
+  const { opt, by, dmg, targets } = act;
+  if (targets.every(({ hit }) => hit === undefined)) {
+    let left = dmg?.total ?? 0;
+    const able = targets.flatMap((one) => {
+      const mini = one.out ? null : draft.mini(one.id);
+      return mini && canBeOvercome(mini, opt, draft.scene) ? [{ one, hp: mini.hp ?? Number.POSITIVE_INFINITY }] : [];
+    });
+    for (const one of targets) one.hit = false;
+    for (const { one, hp } of able.sort((a, b) => a.hp - b.hp)) {
+      if (hp > left) break;
+      left -= hp;
+      one.hit = true;
+    }
+  }
+  const conds = target.hit && opt.onFail ? layEffect(draft, target.id, opt.onFail, { by, opt }) : [];
+  draft.say(`${nameOf(draft, target.id)} ${conds.length ? `is ${conds.join(", ")}` : "withstands it"}.`);
+  endIfHelpless(draft, target.id);
+}
+
+/** Whoever cannot suffer it, or does already, uses up nothing of the sum. */
+function canBeOvercome(mini: Mini, { overcomes, onFail }: Option, scene: Scene): boolean {
+  const held = conditionsOf(mini).map(({ id }) => id);
+  if (held.includes("unconscious") || onFail?.conds.some((id) => held.includes(id))) return false;
+  const beast = beastAt(mini, scene);
+  if (onFail?.conds.some((id) => beast?.immune.includes(id))) return false;
+  if (!overcomes?.charms) return true;
+  const isAwake = heroAt(mini, scene)?.sheet.features.some(({ text }) =>
+    /\bmagic can['’]t put you to sleep\b/i.test(text ?? ""),
+  );
+  return !isAwake && !beast?.immune.includes("charmed") && !(beast?.row.type ?? "").toLowerCase().includes("undead");
 }
 
 function checked({ act, target, draft, now, hit }: Blow): void {

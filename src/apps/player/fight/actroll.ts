@@ -4,7 +4,7 @@ import { attackMode, autoCrit, modeWhy, type RollMode } from "../../../combat/mo
 import type { Option } from "../../../combat/options";
 import { flatValue } from "../../../combat/options";
 import { distFt } from "../../../combat/range";
-import { attackExpr, damageExpr } from "../../../combat/rules";
+import { attackExpr, damageExpr, sharedExpr, sharedWord } from "../../../combat/rules";
 import { enemyNear, turnKey } from "../../../combat/sneak";
 import { dartShares, scaleDice } from "../../../combat/spelloptions";
 import type { ActRoll, DiceTotal } from "../../../core/bus/types";
@@ -36,9 +36,9 @@ const groupsOf = (opt: Option) => opt.dmg.filter(({ dice }) => dice);
 export async function rollFor(opt: Option, picks: readonly AimPick[]): Promise<RolledAct> {
   if (opt.poolRes) return askPool(opt, picks);
   if (opt.kind === "attack") return opt.autoHit ? rollDarts(opt, picks) : rollAttacks(opt, picks);
-  if ((opt.kind !== "save" && opt.kind !== "heal") || !groupsOf(opt).length) return { did: "nothing" };
-  const label = `${opt.name} - ${opt.kind === "heal" ? "healing" : "damage"}`;
-  const rolled = await rollDamage(damageExpr(groupsOf(opt)), label);
+  const expr = sharedExpr(opt);
+  if (!expr) return { did: "nothing" };
+  const rolled = await rollDamage(expr, `${opt.name} - ${sharedWord(opt)}`);
   return rolled ? done([], [rolled], [rolled.phys]) : CANCELLED;
 }
 

@@ -2,6 +2,7 @@
 import type { SpellRow } from "../../../../catalogue/rows";
 import type { CharacterRecord } from "../../../../character/types";
 import { type Option, sheetName } from "../../../../combat/options";
+import { boardShape } from "../../../../combat/range";
 import { areaOf, needsTarget, type OptionRow, optDetail } from "../../../../combat/rules";
 import type { UseCost } from "../../../../combat/turn";
 import { upcastOption } from "../../../../combat/upcast";
@@ -25,7 +26,9 @@ export function choose(row: OptionRow): void {
     return;
   }
   pickLevel(row, char, (opt, cost, level) => {
-    const isAimed = needsTarget(opt) || (areaOf(opt) && !opt.range?.self);
+    const area = areaOf(opt);
+    const isAround = opt.range?.self && boardShape(area?.shape ?? "circle") === "circle"; // and so has no direction
+    const isAimed = needsTarget(opt) || (area && !isAround);
     if (isAimed) startAim(opt, (picks, area) => void act(opt, cost, picks, area, level));
     else void act(opt, cost, [], null, level);
   });
