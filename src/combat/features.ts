@@ -3,7 +3,7 @@
 
 import type { AbilityMap, Edition } from "../catalogue/rows";
 import type { ResourceEntry } from "../rules/types";
-import { type OptionKind, type OptionSlot, type StandardKey, signed, slug } from "./options";
+import { type Option, type OptionKind, type OptionSlot, type StandardKey, signed, slug } from "./options";
 import type { RangeSpec } from "./range";
 
 /** The features, actions and spells whose effect on a turn the rules apply. */
@@ -81,6 +81,8 @@ export interface FeatureRule {
   columns?: readonly string[]; // the class table's columns that may hold its dice, in the order tried
   heals?: (who: FeatureHolder) => string; // hit points that its user regains
   hurts?: (who: FeatureHolder) => string; // damage that it deals
+  lessens?: (who: FeatureHolder) => string; // what it takes off the damage of a hit
+  against?: Option["against"]; // hits that it answers
   effect?: ScriptEffect; // what it does to a turn
   slot?: OptionSlot; // wins over the slot that its text gives; a spell keeps that of its casting time
   kind?: OptionKind; // wins over `effect`, but not for a monster's trait
@@ -106,6 +108,9 @@ const once = (cls: string, from: number, more: Partial<ClassUses> = {}): ClassUs
   max: () => 1,
   ...more,
 });
+
+/** What a monk's hand takes off a hit. */
+const deflection = ({ level, mods }: FeatureHolder) => `1d10${signed((mods.dex ?? 0) + level)}`;
 
 /** At least one use, or as many as a modifier. */
 const byMod =
@@ -286,6 +291,12 @@ export const FEATURES: Readonly<Record<ScriptKey, ScriptedFeature>> & Readonly<R
   "patient-defense": { slot: "bonus", effect: "disengage-dodge", res: FOCUS },
   "step-of-the-wind": { slot: "bonus", effect: "dash-disengage", res: FOCUS },
   "uncanny-dodge": { slot: "reaction", effect: "halve-damage" },
+  "deflect-missiles": { slot: "reaction", lessens: deflection, against: "missiles" },
+  "deflect-attacks": { slot: "reaction", lessens: deflection, against: "blows" },
+  "giant-ancestry-stones-endurance": {
+    slot: "reaction",
+    lessens: ({ mods }) => `1d12${signed(mods.con ?? 0)}`,
+  },
   "divine-spark": { slot: "action", effect: "divine-spark", res: CHANNEL },
   "turn-undead": { slot: "action", kind: "save", effect: "turn-undead", res: CHANNEL },
   "preserve-life": { slot: "action", kind: "heal", effect: "preserve-life", res: CHANNEL },

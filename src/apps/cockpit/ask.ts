@@ -2,11 +2,13 @@
 // becomes of it is told by prompts.
 import { canReact } from "../../combat/move";
 import type { Option } from "../../combat/options";
+import { distFt } from "../../combat/range";
 import { canUse } from "../../combat/turn";
+import type { Mini } from "../../core/board/types";
 import type { MessageOf, RestKind } from "../../core/bus/types";
 import { newId } from "../../core/chance";
 import { creatureAt, freshTurn } from "./people";
-import type { Prompt, PromptMessage, Scene } from "./types";
+import type { Act, Prompt, PromptMessage, Scene } from "./types";
 
 /** The fields of a prompt's message that its maker chooses. */
 export type PromptWords<T extends PromptMessage["t"]> = Omit<MessageOf<T>, "t" | "id" | "_mid">;
@@ -54,26 +56,42 @@ const FITTING: Readonly<Record<"hit" | "leave", (opt: Option) => Option | null>>
     opt.id.startsWith("w:") && opt.kind === "attack" && opt.range?.reach ? { ...opt, slot: "reaction" } : null,
 };
 
+/** What hits somebody, and whose attack it is. */
+export type Blow = Pick<Act, "by" | "opt">;
+
+const BODILY = new Set(["bludgeoning", "piercing", "slashing"]);
+
+/** Whether a reaction is one against such a hit. */
+function answers({ against }: Option, { by, opt }: Blow, mini: Mini, scene: Scene): boolean {
+  if (against === "blows") return opt.dmg.some(({ type }) => BODILY.has(type?.toLowerCase() ?? ""));
+  if (against !== "missiles") return true;
+  const ft = distFt(
+    mini,
+    scene.board.minis.find(({ id }) => id === by),
+  );
+  return !opt.id.startsWith("s:") && Boolean(opt.range?.normal) && ft > (opt.range?.reach ?? 0);
+}
+
 /** The reactions that a character can take now; none without its sheet. */
-export function reactionsTo(trigger: "hit" | "leave", charId: string, scene: Scene): Option[] {
+export function reactionsTo(trigger: "hit" | "leave", charId: string, scene: Scene, blow?: Blow): Option[] {
   const mini = scene.board.minis.find((one) => one.id === `pc:${charId}`);
   const hero = scene.heroes.get(charId);
   if (!mini || !hero || !canReact(mini)) return [];
   const [turn, creature] = [freshTurn(mini, scene), creatureAt(mini, scene)];
   return hero.options
     .flatMap((opt) => FITTING[trigger](opt) ?? [])
-    .filter((opt) => canUse(turn, opt, creature).ok)
+    .filter((opt) => canUse(turn, opt, creature).ok && (!blow || answers(opt, blow, mini, scene)))
     .slice(0, OPTIONS_MAX);
 }
 
 /** Offers the reactions that a character can take now; null when there are none. */
 export function askReaction(
-  o: { charId: string; trigger: "hit" | "leave"; from: string; act?: Prompt["act"] },
+  o: { charId: string; trigger: "hit" | "leave"; from: string; act?: Prompt["act"]; blow?: Blow },
   scene: Scene,
   now: number,
 ): Prompt | null {
-  const { charId, trigger, from, act } = o;
-  const options = reactionsTo(trigger, charId, scene).map((opt) => opt.id);
+  const { charId, trigger, from, act, blow } = o;
+  const options = reactionsTo(trigger, charId, scene, blow).map((opt) => opt.id);
   if (!options.length) return null;
   const id = `react:${newId()}`;
   const expires = now + REACT_MS;

@@ -7,7 +7,8 @@ import { sharedExpr } from "../../combat/rules";
 import { scores } from "../../rules/sheet.fixture";
 import { aimed } from "./board/aim";
 import { needs } from "./judge";
-import { act, ask, libraryOf, set, type Table, total } from "./table.fixture";
+import { act, ask, creature, libraryOf, set, type Table, total } from "./table.fixture";
+import type { Hero } from "./types";
 
 const { hero, fight } = libraryOf(assemble(join(import.meta.dirname, "../../../content")));
 
@@ -137,6 +138,16 @@ describe("help that does nothing", () => {
   };
   const healed = (...given: Parameters<typeof cast>) => notes(cast(...given).t);
   const classic = { edition: "classic" } as const;
+  /** The reactions that a hit offers for 2d6+4, and what is left of it once the first is taken. */
+  const struck = (whom: Hero, kind: string, optId: string, less: number, x = 1) => {
+    const t = fight("foe", [whom], { foe: [kind, x, 0] }, {});
+    t.dice(19, less, 4, 4);
+    const blow = creature(t, "foe", optId, `pc:${whom.ch.id}`);
+    const asked = t.prompts.map(({ msg }) => msg).find((msg) => msg.t === "react:ask");
+    if (!asked) return [undefined, notes(t).at(-1)];
+    t.tell(blow.id, 0, { reacted: asked.options[0]! });
+    return [asked.options, notes(t).at(-1)];
+  };
 
   test.each<Row>([
     ["Heal", () => healed("Druid", "Heal", 6, ["pc:Ben"]), ["Ben heal 70"]],
@@ -145,6 +156,33 @@ describe("help that does nothing", () => {
     ["Power Word Heal", () => healed("Bard", "Power Word Heal", 9, ["pc:Ben"]), ["Ben heal 34"]],
     ["Aid", () => healed("Cleric", "Aid", 3, ["pc:Ben", "pc:Ana"]), ["Ben heal 10", "Ana heal 10"]],
     ["Aid tells whom it reached", () => cast("Cleric", "Aid", 2, ["pc:Ben"]).t.said, ["Ben regains 5 hit points."]],
+    [
+      "Deflect Attacks",
+      () => struck(hero("Mo", "Monk", 9, { base: scores(10, 18, 10, 10, 10, 10) }), "Ogre", "m:greatclub", 3),
+      [["f:deflect-attacks"], "Mo hit 0"],
+    ],
+    ["Deflect Attacks needs a blow", () => struck(hero("Mo", "Monk", 9), "Will-o'-Wisp", "m:shock", 3)[0], undefined],
+    [
+      "Deflect Missiles is for arrows",
+      () => struck(hero("Mo", "Monk", 5, classic), "Ogre", "m:greatclub", 3)[0],
+      undefined,
+    ],
+    [
+      "Deflect Missiles",
+      () => struck(hero("Mo", "Monk", 5, classic), "Ogre", "m:javelin", 3, 4),
+      [["f:deflect-missiles"], "Mo hit 4"],
+    ],
+    [
+      "Stone's Endurance",
+      () =>
+        struck(
+          hero("Mo", "Fighter", 5, { race: "Goliath", subrace: "Stone Giant Ancestry" }),
+          "Ogre",
+          "m:greatclub",
+          3,
+        ),
+      [["f:giant-ancestry-stones-endurance"], "Mo hit 9"],
+    ],
     [
       "Mass Heal is shared out",
       () => {

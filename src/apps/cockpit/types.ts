@@ -77,6 +77,7 @@ export interface ActTarget {
   type?: string; // of the damage, likewise
   resisted?: boolean; // a legendary resistance turned the failure; false: the DM let it fail
   reacted?: string | null; // option id of its player's reaction; null for none
+  less?: DiceTotal; // what that reaction takes off the damage
   asked?: string; // id of the prompt that its player has
   out?: true; // the DM left it out
   done?: true; // what it suffers stands on the board or has gone to its player

@@ -98,7 +98,7 @@ function askPlayer(act: Act, at: number, need: Need, draft: Draft, now: number):
     // One reaction answers all darts of a volley.
     if (act.targets.some((one) => one !== target && one.id === target.id && one.asked)) return null;
     const charId = charIdOf(draft.mini(target.id)) ?? "";
-    const prompt = askReaction({ charId, trigger: "hit", from: act.by, act: waiting }, draft.scene, now);
+    const prompt = askReaction({ charId, trigger: "hit", from: act.by, act: waiting, blow: act }, draft.scene, now);
     draft.ask(prompt);
     return prompt?.id ?? null;
   }

@@ -82,8 +82,14 @@ function reaction({ act, target, by, mini, scene }: Case): Missing {
   const charId = charIdOf(mini);
   if (!charId || reactionTo(act, target) !== undefined || by.id === mini.id) return null;
   if (!hitOn(act, target, scene).hit) return null;
-  const options = reactionsTo("hit", charId, scene).map((opt) => opt.id);
+  const options = reactionsTo("hit", charId, scene, act).map((opt) => opt.id);
   return options.length ? { what: "reacted", from: "player", options, why: `${mini.name} may react` } : null;
+}
+
+/** The phone's answer carries no dice. */
+function lessened({ target, mini, scene }: Case): Missing {
+  const opt = target.less ? null : heroAt(mini, scene)?.options.find(({ id }) => id === target.reacted);
+  return opt?.lessens ? { what: "less", from: "dice", expr: opt.lessens, why: `${mini.name}: ${opt.name}` } : null;
 }
 
 function hitSave({ act, target, mini, scene }: Case): Missing {
@@ -216,7 +222,19 @@ function check({ act, target, by, scene }: Case): Missing {
 
 /** By kind of option, what to ask of one target. */
 const STEPS: Readonly<Partial<Record<Option["kind"], readonly ((on: Case) => Missing)[]>>> = {
-  attack: [attackRoll, armour, reaction, hitSave, resistance, alternative, riders, condition, damageType, attackDamage],
+  attack: [
+    attackRoll,
+    armour,
+    reaction,
+    lessened,
+    hitSave,
+    resistance,
+    alternative,
+    riders,
+    condition,
+    damageType,
+    attackDamage,
+  ],
   save: [ownSave, resistance, condition, damageType],
   heal: [share],
   check: [check],

@@ -76,7 +76,8 @@ function attacked({ act, target, draft, now, hit, crit }: Blow): void {
   if (target.dmg?.rider && dealt.sneak) draft.set(by, { sneakAt: dealt.sneak });
   const conds = suffersFrom(act, target, draft);
   const how = [crit ? "critically hits" : "hits", nameOf(draft, id)].join(" ");
-  draft.say(`${words} ${[how, ...dealt.lines, ...conds].join(", ")}.`);
+  const less = target.less ? [`${target.less.total} taken off by a reaction`] : [];
+  draft.say(`${words} ${[how, ...less, ...dealt.lines, ...conds].join(", ")}.`);
   const note = { kind: "hit" as const, n: dealt.total, from: by, ...source(opt), ...typeOf(dealt.byType) };
   bring(draft, id, { ...note, ...(crit && { crit }), ...condsIn(conds) }, now);
   endIfHelpless(draft, id);
@@ -107,6 +108,7 @@ function damageOn(act: Act, target: ActTarget, scene: Scene): DamageOutcome & { 
     key.startsWith("r") && riders[Number(key.slice(1))]?.when === "save" && failedBy(act, target, scene) === false;
   const defences = defencesAt(mini, scene);
   for (const part of parts) part.type = typeFor(part.type, act, target);
+  lessen(parts, target.less?.total ?? 0);
   const dodged = HALVES.has(target.reacted ?? "");
   const dealt = (list: typeof parts, half: boolean) => damage(list, [], false, defences, half);
   const all = together(
@@ -124,7 +126,17 @@ const typeFor = (type: string | null | undefined, { opt }: Act, target: ActTarge
   (type === opt.types?.[0] && target.type) || type || null;
 
 /** Reactions that halve a hit. */
-const HALVES = new Set(["f:uncanny-dodge"]);
+const HALVES = new Set(["f:uncanny-dodge", "f:superior-hunters-defense"]);
+
+/** Takes so much off damage, from its first part on. */
+function lessen(parts: DamageDice[], n: number): void {
+  let left = n;
+  for (const part of parts) {
+    const cut = Math.min(left, Number(part.dice));
+    part.dice = `${Number(part.dice) - cut}`;
+    left -= cut;
+  }
+}
 
 function saved({ act, target, draft, now, hit: failed }: Blow): void {
   const { opt, by } = act;
