@@ -400,9 +400,6 @@ for (const [device, theme] of [
     };
     const page = await open("/codex.html", { device, theme });
     await ready(page);
-    // The examination itself need not be slow.
-    const devtools = await page.context().newCDPSession(page);
-    await devtools.send("Emulation.setCPUThrottlingRate", { rate: 1 });
     await page.evaluate(AXE);
     await check(page, "home");
     await field(page).fill("shield");

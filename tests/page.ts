@@ -11,11 +11,12 @@
 import { type BrowserContext, test as base, type Page, expect as plainExpect } from "@playwright/test";
 import { startTable, type Table } from "./table";
 
-/** Patient enough for a phone four times slower on a machine that has much else to do. */
+/** Patient enough for a machine that has much else to do. */
 export const expect = plainExpect.configure({ timeout: 15_000 });
 
 export interface OpenOptions {
-  device?: "phone" | "desktop"; // a phone is 390 × 844, touched, and four times slower; else a desktop of 1280 × 800
+  device?: "phone" | "desktop"; // a phone is 390 × 844, touched; else a desktop of 1280 × 800
+  slow?: true; // four times slower, for flows that are about speed: the browser waits busily, which costs all others
   theme?: "dark" | "light"; // else dark
   plain?: boolean; // reach the page as phones reach a table: over plain http at an address that is no secure context
   copy?: true; // the page keeps its offline copy; elsewhere that would come between a flow and its requests
@@ -117,7 +118,7 @@ export const test = base.extend<{ open: Open; table: Table }>({
       }
       const page = await context.newPage();
       watch(page, options.expects ?? []);
-      if (device === "phone") {
+      if (options.slow) {
         const devtools = await context.newCDPSession(page);
         await devtools.send("Emulation.setCPUThrottlingRate", { rate: 4 });
       }

@@ -1,47 +1,22 @@
 // What the DM's window asks of the table server besides messages. All of it needs the DM's key.
 
 import type { CharacterRecord } from "../../character/types";
-import {
-  ANSWER_MS,
-  type CampaignAnswer,
-  type CampaignDoc,
-  type CampaignSave,
-  type CharacterRow,
-  type GiftRequest,
-  type PhoneRow,
-  type Recording,
-  type ShownHandout,
+import type {
+  CampaignAnswer,
+  CampaignDoc,
+  CampaignSave,
+  CharacterRow,
+  GiftRequest,
+  PhoneRow,
+  Recording,
+  ShownHandout,
 } from "../../core/bus/answers";
+import { ask } from "../../core/bus/ask";
 import type { Outcome } from "../../core/outcome";
-import { giveUpAfter } from "../../core/patience";
-import { isRecord } from "../../core/read";
 import { mergeList } from "../../worldmap/merge";
 
 /** How often texts are saved again on top of what another window saved first. */
 const CONFLICTS_MAX = 5;
-
-/** What the table answered; a refusal has its own words. */
-type Said<Body> = { ok: true; status: number; said: Body } | { ok: false; status: number; error: string };
-
-/** Asks the table: a GET, or with a body a POST. Never rejects. */
-async function ask<Body>(path: string, body?: object): Promise<Said<Partial<Body>>> {
-  const posted = body && {
-    method: "POST",
-    headers: { "Content-Type": "application/json" },
-    body: JSON.stringify(body),
-  };
-  try {
-    const answer = await fetch(path, { cache: "no-store", ...posted, signal: giveUpAfter(ANSWER_MS) });
-    const json: unknown = await answer.json().catch(() => null);
-    const said = isRecord(json) ? json : null;
-    const { status } = answer;
-    if (answer.ok && said) return { ok: true, status, said: said as Partial<Body> };
-    const words = typeof said?.error === "string" && said.error;
-    return { ok: false, status, error: words || `the table answered ${status}` };
-  } catch {
-    return { ok: false, status: 0, error: "the table could not be reached" };
-  }
-}
 
 /** A change of which only the outcome matters. */
 async function order(path: string, body: object): Promise<Outcome> {

@@ -2,21 +2,19 @@
 // phone asks, and changes its own sheet only by the grant that comes back.
 
 import type { InventoryEntry } from "../../../character/types";
-import { isRecord } from "../../../character/values";
-import {
-  ANSWER_MS,
-  type CoinTransfer,
-  type ItemTransfer,
-  type TransferReply,
-  type TransferRequest,
-  type TransferTarget,
-  type TransferTargets,
+import type {
+  CoinTransfer,
+  ItemTransfer,
+  TransferReply,
+  TransferRequest,
+  TransferTarget,
+  TransferTargets,
 } from "../../../core/bus/answers";
+import { ask, type Refused } from "../../../core/bus/ask";
 import { newId } from "../../../core/chance";
 import { button, el, hint } from "../../../core/elements";
 import { check, numberField } from "../../../core/fields";
 import type { Outcome } from "../../../core/outcome";
-import { giveUpAfter } from "../../../core/patience";
 import { listOf } from "../../../gear/grantwords";
 import { contentsDeep } from "../../../gear/inventory";
 import { isContainer } from "../../../rules/tables";
@@ -33,26 +31,16 @@ export function canGive(): boolean {
   return storeCapabilities().id === "hosted" && !!char?.id;
 }
 
-/** The table's answer; a sentence when it refuses or cannot be reached. */
-async function ask<Answer extends { error?: string }>(
-  path: string,
-  request: RequestInit,
-): Promise<Outcome<{ said: Answer }>> {
-  let answer: Response;
-  try {
-    answer = await fetch(path, { ...request, signal: giveUpAfter(ANSWER_MS) });
-  } catch {
-    return { ok: false, error: "the table could not be reached" };
-  }
-  const body: unknown = await answer.json().catch(() => null); // what says nothing leaves it to the bus
-  const said = (isRecord(body) ? body : {}) as Answer;
-  return answer.ok ? { ok: true, said } : { ok: false, error: said.error || `HTTP ${answer.status}` };
-}
+/** Why the table moved nothing, in its own words if it has any. */
+const refusal = ({ status, words, error }: Refused): Outcome<never> => ({
+  ok: false,
+  error: status && !words ? `HTTP ${status}` : error,
+});
 
 /** Who may receive something, without the open character. */
 export async function loadTargets(): Promise<Outcome<{ targets: TransferTarget[] }>> {
-  const answer = await ask<TransferTargets>("/api/transfer-targets", { cache: "no-store" });
-  if (!answer.ok) return answer;
+  const answer = await ask<TransferTargets>("/api/transfer-targets");
+  if (!answer.ok) return refusal(answer);
   const { targets } = answer.said;
   const listed = Array.isArray(targets) ? targets : [];
   return { ok: true, targets: listed.filter((one) => one?.id && one.id !== char?.id) };
@@ -64,12 +52,8 @@ export async function loadTargets(): Promise<Outcome<{ targets: TransferTarget[]
  */
 export async function postTransfer(body: TransferRequest): Promise<Outcome> {
   await saveNow(); // the table moves what the player sees
-  const answer = await ask<TransferReply>("/api/transfer", {
-    method: "POST",
-    headers: { "Content-Type": "application/json" },
-    body: JSON.stringify(body),
-  });
-  if (!answer.ok) return answer;
+  const answer = await ask<TransferReply>("/api/transfer", body);
+  if (!answer.ok) return refusal(answer);
   if (answer.said.grant) applyGrant(answer.said.grant);
   return { ok: true };
 }

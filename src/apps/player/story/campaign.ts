@@ -1,11 +1,11 @@
 // The Story tab: what the DM shares of the campaign, as the table server gives it. The last view stays on the device, for a
 // phone that loses the table.
 import { isRecord } from "../../../character/values";
-import { ANSWER_MS, type SharedView } from "../../../core/bus/answers";
+import type { SharedView } from "../../../core/bus/answers";
+import { ask } from "../../../core/bus/ask";
 import type { Bus } from "../../../core/bus/types";
 import { $, h, hint } from "../../../core/elements";
 import { markChoice, oneOf } from "../../../core/fields";
-import { giveUpAfter } from "../../../core/patience";
 import { type Drawn, keepDrawn, painted, type Repaint } from "../../../core/repaint";
 import { playerMode } from "../app/app";
 import { readKey, writeKey } from "../app/device";
@@ -96,15 +96,12 @@ async function load(): Promise<void> {
   }
 }
 
+/** What the DM shares; null when it could not be read, which the status line tells. */
 async function readView(): Promise<SharedView | null> {
-  try {
-    const answer = await fetch("/api/campaign/shared", { cache: "no-store", signal: giveUpAfter(ANSWER_MS) });
-    const view: unknown = answer.ok ? await answer.json() : null;
-    const isView = isRecord(view) && isRecord(view.campaign) && typeof view.campaign.id === "string";
-    return isView ? (view as unknown as SharedView) : null;
-  } catch {
-    return null; // told by the status line
-  }
+  const answer = await ask<SharedView>("/api/campaign/shared");
+  const view: unknown = answer.ok && answer.said;
+  const isView = isRecord(view) && isRecord(view.campaign) && typeof view.campaign.id === "string";
+  return isView ? (view as unknown as SharedView) : null;
 }
 
 /** Shows the tab's button and follows the campaign; once a page, and only at a DM's table. */

@@ -1,11 +1,10 @@
 // Handouts on the phone: a card when one comes, one at a time, and the header's button that lists them again.
 
 import type { CharacterRecord } from "../../../character/types";
-import { ANSWER_MS } from "../../../core/bus/answers";
+import { ask } from "../../../core/bus/ask";
 import type { BusMessage, MessageOf } from "../../../core/bus/types";
 import { button, type el, h } from "../../../core/elements";
 import { handoutCard } from "../../../core/handout";
-import { giveUpAfter } from "../../../core/patience";
 import { record } from "../../../core/read";
 import { buzz } from "../../../feel/feel";
 import { char, playerMode } from "../app/app";
@@ -286,17 +285,11 @@ export async function seedInbox(force: boolean): Promise<void> {
   seeded = id;
   const mine = ++readings;
   const before = changes;
-  let answer: unknown;
-  try {
-    const response = await fetch("/api/handouts/mine", { cache: "no-store", signal: giveUpAfter(ANSWER_MS) });
-    if (!response.ok) return;
-    answer = await response.json();
-  } catch {
-    return; // read again with the next reconnection or character
-  }
+  const answer = await ask("/api/handouts/mine");
+  if (!answer.ok) return; // read again with the next reconnection or character
   if (char?.id !== id || mine !== readings) return;
   if (changes !== before) return seedInbox(true);
-  const { campaign, handouts, revoked } = record(answer);
+  const { campaign, handouts, revoked } = record(answer.said);
   inbox.setCampaign(campaign);
   const added = inbox.seed(handouts, revoked);
   if (added === 1) toast("A handout from the DM is waiting - open Handouts");

@@ -1,8 +1,8 @@
 // Searching what the DM shares. The table server does the looking.
 import { isRecord } from "../../../character/values";
-import { ANSWER_MS, type SearchAnswer, type SearchRequest, type SearchResult } from "../../../core/bus/answers";
+import type { SearchAnswer, SearchRequest, SearchResult } from "../../../core/bus/answers";
+import { ask } from "../../../core/bus/ask";
 import { el, h, hint, way, ways } from "../../../core/elements";
-import { giveUpAfter } from "../../../core/patience";
 
 /** What the section needs of its tab. */
 export interface SearchTab {
@@ -81,34 +81,17 @@ async function run(tab: SearchTab): Promise<void> {
   for (let retries = 0; mine === asked; retries++) {
     if (!tab.isLive()) return tell(OFFLINE);
     const isSlow = setTimeout(tell, SLOW, "Searching...");
-    const answer = await ask({ q: query, limit: LIMIT });
+    const request: SearchRequest = { q: query, limit: LIMIT };
+    const answer = await ask<SearchAnswer>("/api/search", request);
     clearTimeout(isSlow);
-    if (!answer) return tell(OFFLINE);
-    if (answer.error !== undefined) return tell(answer.error || "Search failed.");
-    if (!answer.building && !answer.updating) {
-      const found = (Array.isArray(answer.results) ? answer.results : []).filter(isRecord) as SearchResult[];
+    if (!answer.ok) return tell(answer.status ? answer.words || "Search failed." : OFFLINE);
+    const { building, updating, results: all } = answer.said;
+    if (!building && !updating) {
+      const found = (Array.isArray(all) ? all : []).filter(isRecord) as SearchResult[];
       return tell(found.length ? "" : "Nothing shared matches.", found);
     }
     tell("Getting search ready...");
     if (retries === RETRIES) return;
     await new Promise((later) => setTimeout(later, RETRY));
-  }
-}
-
-/** The server's answer, with `error` for a refusal; null when it could not be reached or understood. */
-async function ask(body: SearchRequest): Promise<SearchAnswer | null> {
-  try {
-    const response = await fetch("/api/search", {
-      method: "POST",
-      headers: { "Content-Type": "application/json" },
-      body: JSON.stringify(body),
-      signal: giveUpAfter(ANSWER_MS),
-    });
-    const answer: unknown = await response.json().catch(() => null);
-    const said = isRecord(answer) ? (answer as SearchAnswer) : null;
-    if (!response.ok) return { error: typeof said?.error === "string" ? said.error : "" };
-    return said && { ...said, error: undefined };
-  } catch {
-    return null; // the tab says so
   }
 }

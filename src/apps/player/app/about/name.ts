@@ -1,6 +1,6 @@
 // The name by which the DM knows this phone.
+import { ask } from "../../../../core/bus/ask";
 import { $, button, el, row } from "../../../../core/elements";
-import { giveUpAfter } from "../../../../core/patience";
 import { readKey, writeKey } from "../device";
 import { toast } from "../sheets";
 
@@ -22,17 +22,7 @@ export const named = new Promise<void>((done) => {
 
 /** Tells the table who holds this phone. False when it did not arrive; never rejects. */
 export async function sendPlayerName(name: string): Promise<boolean> {
-  try {
-    const answer = await fetch("/api/player-name", {
-      method: "POST",
-      headers: { "Content-Type": "application/json" },
-      body: JSON.stringify({ name }),
-      signal: giveUpAfter(ANSWER_LIMIT),
-    });
-    return answer.ok;
-  } catch {
-    return false; // the next start sends it again
-  }
+  return (await ask("/api/player-name", { name }, ANSWER_LIMIT)).ok; // the next start sends it again
 }
 
 /** Asks who is playing; only a change of name (`rename`) can be cancelled. One question at a time. */
