@@ -80,6 +80,8 @@ function boot(): void {
     start: S.fight?.running ? "fight" : "party",
   });
 
+  frame.pane("fight")?.classList.add("dm-fight");
+
   const name = button("", campaignSheet);
   name.id = "dmCampaign";
   const nameIt = () => {

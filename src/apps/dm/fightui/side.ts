@@ -1,0 +1,81 @@
+// The second column of a wide screen: the creature that is looked at.
+import { fmtMod } from "../../../catalogue/data";
+import { ABILS } from "../../../catalogue/data/abilities";
+import { button, el, h } from "../../../core/elements";
+import { type Drawn, keepDrawn } from "../../../core/repaint";
+import { shell } from "../../shared/shell";
+import { monster, monsters } from "../data";
+import { byId, current } from "../fight";
+import { deathSaveMenu, rowMenu } from "../fightactions";
+import { desk, fighter } from "../fightdesk";
+import { NOT_THERE, statblock } from "../statblock";
+import { S } from "../store";
+import type { Combatant, FightRecord } from "../types";
+import { rolled, vitals } from "./vitals";
+
+/** The creature that the column shows. */
+function shown(f: FightRecord): Combatant {
+  const focused = desk.focusId === null ? null : byId(f, desk.focusId);
+  return focused ?? current(f) ?? f.combatants.find(({ kind }) => kind === "monster") ?? f.combatants[0]!;
+}
+
+const keepBlock = keepDrawn<HTMLElement>();
+
+/** What stands in the column. */
+export function drawSide(f: FightRecord): Drawn {
+  const c = shown(f);
+  const head = h("header", { class: "dm-who" }, [
+    el("h2", null, c.name),
+    vitals(null, c, ...rolled(c)),
+    button("Actions", () => rowMenu(c.id)),
+  ]);
+  return [head, c.kind === "hero" ? heroOf(c) : monsterOf(c)];
+}
+
+// ---------------------------------------------------------------- a monster
+
+let isOpen = false; // the bestiary has been asked for, whatever came of it
+
+function monsterOf(c: Combatant): HTMLElement {
+  const row = monster(c.ref);
+  if (!row && !isOpen) {
+    void monsters().then(() => {
+      isOpen = true;
+      shell()?.rerender("fight");
+    });
+    return el("p", "jw-meta", "Opening the bestiary...");
+  }
+  if (!row) return el("p", "told warn", NOT_THERE);
+  const { legend, recharge } = c;
+  // A stat block is long, and most taps change nothing in it.
+  const values = [row, c.id, JSON.stringify([legend, recharge])];
+  return keepBlock(values, () => {
+    const now = fighter(c);
+    return statblock(row, now);
+  });
+}
+
+// ---------------------------------------------------------------- a hero
+
+function heroOf(c: Combatant): HTMLElement {
+  const card = S.party.find(({ id }) => id === c.ref);
+  const figure = (n: number, word: string) => h("span", null, [el("b", "fig", n), el("span", "lab", word)]);
+  const host = el("div", "jw-stack jw-card");
+  if (c.hp.cur === 0 && !c.dead) host.append(button("Death save", () => deathSaveMenu(c.id), "primary"));
+  if (!card) return host;
+  const { passives, speed, saves, spell } = card;
+  host.append(
+    h("div", { class: "dm-figs" }, [
+      figure(passives.perception, "Perception"),
+      figure(passives.insight, "Insight"),
+      figure(passives.investigation, "Investigation"),
+      figure(speed, "Speed"),
+    ]),
+    h("p", null, [
+      "Saves ",
+      el("span", "num", ABILS.map((ability) => `${ability.toUpperCase()} ${fmtMod(saves[ability])}`).join("  ")),
+    ]),
+  );
+  if (spell) host.append(el("p", null, `Spell save DC ${spell.dc} · spell attack ${fmtMod(spell.atk)}`));
+  return host;
+}
