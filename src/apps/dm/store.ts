@@ -131,7 +131,11 @@ function open(active: string, { data, missed }: Loaded): void {
 export async function init(): Promise<void> {
   const [listed, opened] = await Promise.all([store.read("campaigns"), store.get("active")]);
   isListRead = listed.ok;
-  if (!listed.ok) return tell(listed.error);
+  if (!listed.ok) {
+    S.campaigns = [];
+    open("", { data: nothing(), missed: new Set() });
+    return tell(listed.error);
+  }
   const campaigns = campaignsIn(listed.value);
   const isNew = !campaigns.length;
   if (isNew) campaigns.push(makeCampaign("My campaign"));
@@ -260,17 +264,17 @@ const SETTINGS: readonly DmSetting[] = ["desktop", "rulesEd"];
 export async function dumpAll(): Promise<{ data: Record<string, unknown>; unread: string[] }> {
   await flush();
   const data: Record<string, unknown> = {};
-  const missed: string[] = [];
-  const ids = new Set([...S.campaigns.map(({ id }) => id), S.active]);
-  const keys = [...ids].filter(Boolean).flatMap((id) => PARTS.map((part) => keyOf(part, id)));
-  for (const key of ["campaigns", "active", ...SETTINGS, ...keys]) {
-    const got = await store.read(key);
+  const missed = isListRead ? [] : ["campaigns"];
+  const parts = S.campaigns.flatMap(({ id }) => PARTS.map((part) => keyOf(part, id)));
+  // What lies in memory need not be read, and a full device may have refused to keep it.
+  const here = new Map<string, unknown>(isListRead ? [["campaigns", S.campaigns]] : []);
+  for (const part of PARTS) if (!unread.has(part)) here.set(keyOf(part), S[part]);
+  for (const key of ["campaigns", "active", ...SETTINGS, ...parts]) {
+    const got = here.has(key) ? { ok: true as const, value: here.get(key) } : await store.read(key);
     if (!got.ok) missed.push(key);
     else if (got.value !== null) data[key] = got.value;
   }
-  // What a full device refused to keep is in the file all the same.
-  for (const part of edited.keys()) if (!unread.has(part)) data[keyOf(part)] = S[part];
-  return { data, unread: missed };
+  return { data, unread: [...new Set(missed)] };
 }
 
 /** Replaces everything by a backup's data. After a failed write the old values are put back, and it answers false. */

@@ -17,16 +17,19 @@ export function campaignSheet(): void {
     const opened = S.active;
     const lineOf = (one: Campaign) => {
       const isOpen = one.id === opened;
-      const pick = button(one.name, () => void choose(one), isOpen ? "active" : null);
+      const pick = button(one.name, () => void choose(one));
       pick.ariaLabel = `${isOpen ? "Open now:" : "Open"} ${one.name}`;
       if (isOpen) pick.ariaCurrent = "true";
-      const rename = button("Rename", () => {
-        close();
-        nameSheet("Rename the campaign", one.name, (name) => void renameCampaign(one.id, name));
-      });
-      rename.className = "quiet";
+      const rename = button(
+        "Rename",
+        () => {
+          close();
+          nameSheet("Rename the campaign", one.name, (name) => void renameCampaign(one.id, name));
+        },
+        "quiet",
+      );
       rename.ariaLabel = `Rename ${one.name}`;
-      return h("li", { class: "dm-campaign" }, [pick, rename]);
+      return h("li", { class: isOpen && "jw-here" }, [pick, rename]);
     };
     const add = () => {
       close();
@@ -41,7 +44,7 @@ export function campaignSheet(): void {
     body.classList.add("jw-stack");
     body.append(
       el("p", "jw-meta", "Each campaign keeps its own party, fight, encounters, sessions and notebook."),
-      h("ul", { class: "jw-list" }, S.campaigns.map(lineOf)),
+      h("ul", { class: "jw-list dm-campaigns" }, S.campaigns.map(lineOf)),
       h("div", { class: "jw-row" }, [
         button("New campaign", add, "primary"),
         campaign() && button("Delete this campaign", remove, "danger"),
