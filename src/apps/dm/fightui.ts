@@ -1,6 +1,6 @@
 // The Fight tab: the order of battle, the turn, and on a wide screen the creature beside it.
 import { button, el, h } from "../../core/elements";
-import { type Drawn, fill } from "../../core/repaint";
+import { type Drawn, fill, keepDrawn } from "../../core/repaint";
 import { counted } from "../../core/words";
 import { confirmSheet, shell, WIDE, wide } from "../shared/shell";
 import { current, isBeginning, next, prev, sort, start } from "./fight";
@@ -21,28 +21,48 @@ const rows = h("ol", { class: "dm-order", "aria-label": "Order of battle" });
 
 globalThis.matchMedia?.(WIDE).addEventListener("change", () => shell()?.rerender("fight"));
 
+// What is given again costs nothing, keeps the focus, and is not read out once more.
+const keepNotes = keepDrawn<HTMLElement[]>();
+const keepBars = keepDrawn<HTMLElement[]>();
+const keepFoot = keepDrawn<HTMLElement>();
+
 /** What stands in the tab. */
 export function draw(): Drawn {
   const f = S.fight;
   if (!f?.combatants.length) {
-    inPlace(list, [nobody()]);
+    fill(list, [nobody()]);
     return [list];
   }
-  fill(notes, desk.notes.map(noteOf));
-  fill(rows, rowsOf(f));
-  const bars = [f.running ? null : setupBar(), desk.sel && selectBar(desk.sel), desk.orderMode && orderBar()];
-  inPlace(list, [statusOf(f), notes, ...bars.filter((bar) => !!bar), rows, f.running ? turnBar(f) : startBar(f)]);
+  inPlace(list, () => {
+    fill(
+      notes,
+      keepNotes([desk.notes], () => desk.notes.map(noteOf)),
+    );
+    fill(rows, rowsOf(f));
+    fill(list, [statusOf(f), notes, ...barsOf(f), rows, footOf(f)]);
+  });
   if (!wide()) return [list];
-  inPlace(side, drawSide(f));
+  inPlace(side, () => fill(side, drawSide(f)));
   return [list, side];
 }
 
-/** Fills a column. A browser may move it up while it is half empty. */
-function inPlace(column: HTMLElement, content: Drawn): void {
-  const { scrollTop } = column;
-  fill(column, content);
-  if (scrollTop && column.scrollTop !== scrollTop) column.scrollTop = scrollTop;
+/** Changes a column. As the control with the focus goes, a browser lays the column out half empty, which moves it up. */
+function inPlace(column: HTMLElement, change: () => void): void {
+  const held = document.activeElement;
+  const top = column.contains(held) ? column.scrollTop : 0;
+  change();
+  if (top && !held?.isConnected) column.scrollTop = top;
 }
+
+const barsOf = ({ running }: FightRecord) =>
+  keepBars([running, desk.sel, desk.orderMode], () => [
+    ...(running ? [] : [setupBar()]),
+    ...(desk.sel ? [selectBar(desk.sel)] : []),
+    ...(desk.orderMode ? [orderBar()] : []),
+  ]);
+
+const footOf = (f: FightRecord) =>
+  keepFoot([f, f.running, !f.undo.length, isBeginning(f)], () => (f.running ? turnBar(f) : startBar(f)));
 
 function nobody(): HTMLElement {
   return empty(

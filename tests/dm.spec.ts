@@ -1,0 +1,145 @@
+import { readFileSync } from "node:fs";
+import { createRequire } from "node:module";
+import type { BrowserContext, Locator, Page } from "@playwright/test";
+import type { AxeResults } from "axe-core";
+import { expect, type Open, type OpenOptions, test } from "./page";
+import type { Kit } from "./pages/frame";
+
+declare const kit: Kit;
+
+const AXE = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
+
+const MIRA = { id: "h1", name: "Mira", ac: 16, hp: { max: 30, cur: 20, temp: 5 }, init: 3, level: 5 };
+
+/** Opens the DM app on a device that has a campaign with this party. */
+async function openWith(open: Open, party: object[], options: OpenOptions = {}): Promise<Page> {
+  const device = await open("/frame.html", options);
+  await device.evaluate(async (party) => {
+    const store = kit.openStore("dm");
+    await store.set("campaigns", [{ id: "c1", name: "Ashfen", created: "" }]);
+    await store.set("party:c1", party);
+  }, party);
+  return open("/dm.html", { ...options, context: device.context() });
+}
+
+const again = (open: Open, context: BrowserContext, options: OpenOptions = {}) =>
+  open("/dm.html", { ...options, context });
+
+const press = (page: Page, name: string | RegExp, exact = true): Promise<void> =>
+  page.getByRole("button", { name, exact }).last().click();
+const tab = (page: Page, name: string) =>
+  page.getByRole("navigation", { name: "Sections" }).getByRole("button", { name });
+const notes = (page: Page) => page.locator(".dm-notes");
+const now = (page: Page) => page.locator(".dm-now");
+const row = (page: Page, name: string): Locator => page.getByRole("listitem").filter({ hasText: name });
+
+async function addMonster(page: Page, name: string): Promise<void> {
+  await press(page, "Add monsters");
+  await page.getByLabel("Search the SRD bestiary").fill(name);
+  await press(page, `Add: ${name}`);
+  await press(page, "Close");
+}
+
+/** Two taps from any row to the keys. */
+async function damage(page: Page, name: string, digits: string): Promise<void> {
+  await press(page, `Actions for ${name}`);
+  await press(page, "Damage");
+  for (const digit of digits) await press(page, digit);
+  await press(page, "Apply damage");
+}
+
+async function startFight(page: Page): Promise<void> {
+  await press(page, "Start the fight");
+  await press(page, "Start anyway");
+}
+
+test("a fight goes on where it stood after the page has died, with every step to be taken back", async ({ open }) => {
+  const phone = { device: "phone" } as const;
+  const page = await openWith(open, [MIRA], phone);
+  await tab(page, "Fight").click();
+  await press(page, "Add the party");
+  await addMonster(page, "Wolf");
+  await press(page, "Initiative for Wolf", false);
+  await press(page, /^Roll it: d20/);
+  await startFight(page);
+  await damage(page, "Mira", "12");
+  await expect(notes(page)).toHaveText("Mira takes 12 damage (5 from temporary HP): 13 / 30.");
+  await damage(page, "Mira", "43");
+  await expect(notes(page)).toContainText("Mira dies outright");
+  await page.reload();
+  await expect(row(page, "Mira")).toContainText("Dead");
+  await press(page, "Undo");
+  await expect(row(page, "Mira")).toContainText("13 / 30");
+
+  await press(page, "Actions for Wolf");
+  await press(page, "Conditions");
+  await press(page, "Prone");
+  await press(page, "Add Prone");
+  for (let turn = 0; turn < 5; turn++) await press(page, "Next turn");
+  await expect(now(page)).toHaveText("Round 3Mira's turn");
+  await page.waitForTimeout(400); // the battery lasts that long
+  await page.close();
+
+  const later = await again(open, page.context(), phone);
+  await expect(now(later)).toHaveText("Round 3Mira's turn");
+  await expect(row(later, "Mira")).toContainText("13 / 30");
+  await expect(row(later, "Wolf")).toContainText("Prone");
+  await press(later, "Undo");
+  await expect(now(later)).toHaveText("Round 3Wolf's turn");
+});
+
+test("a dragon spends what it has beside the list, and gets it back on its turn", async ({ open }) => {
+  const page = await openWith(open, [MIRA]);
+  await tab(page, "Fight").click();
+  await press(page, "Add the party");
+  await addMonster(page, "Adult Black Dragon");
+  await press(page, "Initiative for Adult Black Dragon", false);
+  for (const digit of "30") await press(page, digit);
+  await press(page, "Done");
+  await startFight(page);
+
+  const beside = page.getByRole("complementary", { name: "Selected creature" });
+  await expect(beside.getByRole("heading", { level: 2 })).toHaveText("Adult Black Dragon");
+  await expect(beside.getByRole("heading", { name: "Actions", exact: true })).toBeInViewport();
+  await press(page, "Use Acid Breath");
+  await press(page, "Next turn");
+  await page.getByRole("button", { name: /^Adult Black Dragon,/ }).click();
+  await press(page, "Take it (2)");
+  await expect(notes(page)).toHaveText("Adult Black Dragon: 1 of 3 legendary actions left.");
+  await expect(page.getByRole("button", { name: "Take it (2)" })).toBeDisabled();
+
+  const untouched = await row(page, "Mira").elementHandle();
+  await press(page, "Next turn");
+  await expect(notes(page)).toContainText(/Adult Black Dragon: Acid Breath (does not )?recharges? \(rolled \d/);
+  await expect(beside.getByRole("img", { name: "3 of 3 left" }).first()).toBeVisible();
+  await damage(page, "Adult Black Dragon", "9");
+  expect(await untouched?.evaluate((line) => line.isConnected)).toBe(true); // a tap draws what it changes
+
+  await page.evaluate(AXE);
+  const faults = await page.evaluate(() => (globalThis as unknown as { axe: typeof import("axe-core") }).axe.run());
+  expect((faults as AxeResults).violations.map(({ id, nodes }) => [id, nodes[0]?.html])).toEqual([]);
+});
+
+test("a backup brings back a campaign that was deleted", async ({ open }) => {
+  const page = await openWith(open, [MIRA], { device: "phone" });
+  const menu = async (entry: string) => {
+    await press(page, "Menu");
+    await press(page, entry);
+  };
+  await menu("Backup and restore");
+  const [file] = await Promise.all([page.waitForEvent("download"), press(page, "Save a backup file")]);
+  await press(page, /^Campaign: Ashfen/, false);
+  await press(page, "Delete this campaign");
+  await press(page, "Delete it");
+  await expect(page.locator("#dmCampaign")).toHaveText("My campaign");
+
+  await menu("Backup and restore");
+  const [chooser] = await Promise.all([page.waitForEvent("filechooser"), press(page, "Restore from a backup file")]);
+  await chooser.setFiles(await file.path());
+  await expect(page.getByRole("dialog")).toContainText("holds 1 campaign: Ashfen. Restoring it replaces");
+  await press(page, "Replace and restore");
+  await expect(page.locator("#dmCampaign")).toHaveText("Ashfen");
+  await tab(page, "Fight").click();
+  await press(page, "Add the party");
+  await expect(row(page, "Mira")).toContainText("20 / 30 +5");
+});
