@@ -35,7 +35,10 @@ export function draw(): Drawn {
   void monsters().then(() => desk.redraw("all")); // ratings and experience points come with the bestiary
 
   const beasts = wide()
-    ? h("section", null, [el("h2", "jw-h2 dm-head", "Bestiary"), bestiary("Add to the encounter", addToDraft)])
+    ? h("section", { class: "dm-find" }, [
+        el("h2", "jw-h2 dm-head", "Bestiary"),
+        bestiary("Add to the encounter", addToDraft),
+      ])
     : null;
   return [h("div", { class: "jw-columns dm-build" }, [beasts, h("section", { class: "jw-stack" }, [draft, saved])])];
 }

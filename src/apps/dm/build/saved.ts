@@ -35,14 +35,14 @@ function savedLine(encounter: SavedEncounter): HTMLElement {
 function openMenu(encounter: SavedEncounter): void {
   const { name, monsters, exit, notes } = encounter;
   const { adjusted } = rateEncounter(encounter);
-  const lead = h("div", { class: "jw-prose" }, [
+  const texts = [rowList(monsters), exit && `Exit: ${exit}`, ...notes.split("\n")].filter((line) => line.trim());
+  const lead = h("div", null, [
     el("p", "jw-meta", `${dangerOf(encounter)} for this party · ${grouped(adjusted)} adjusted XP`),
-    el("p", null, rowList(monsters)),
-    exit ? el("p", null, `Exit: ${exit}`) : null,
-    ...notes
-      .split("\n")
-      .filter((line) => line.trim())
-      .map((line) => el("p", null, line)),
+    h(
+      "div",
+      { class: "jw-prose" },
+      texts.map((line) => el("p", null, line)),
+    ),
   ]);
   menu(
     name,

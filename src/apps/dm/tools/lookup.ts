@@ -98,7 +98,7 @@ interface View {
 let view: View | null = null;
 
 function makeView(rules: readonly Rule[]): View {
-  const results = h("div", { "aria-live": "polite" });
+  const results = h("div", { class: "dm-rules", "aria-live": "polite" });
   const redraw = painted(results, () => {
     const words = foldSearch(typed).split(/\s+/).filter(Boolean);
     return words.length ? found(rules, words) : TOPICS.map((topic) => topicPart(rules, topic));

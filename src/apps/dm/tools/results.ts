@@ -1,7 +1,7 @@
 // What a generator made, to be read out, copied or kept in the notebook.
 import { button, el, h } from "../../../core/elements";
 import { copyText } from "../../../link/native";
-import { shell, toast } from "../../shared/shell";
+import { shell, toast, wide } from "../../shared/shell";
 import { type GeneratorResult, price, type ShopResult } from "../gen";
 import { addNote } from "../notebook";
 import type { NoteType } from "../types";
@@ -56,7 +56,7 @@ export function resultCard(): ResultCard {
       rollAgain = again;
       fill();
       if (hadFocus) node().querySelector("button")?.focus({ preventScroll: true });
-      node().scrollIntoView({ block: "nearest" });
+      if (!wide()) node().scrollIntoView({ block: "nearest" }); // else it stands beside the form
     },
     again: (roll) => {
       rollAgain = roll;
