@@ -16,7 +16,7 @@ let mode: DmRollResult["mode"] = null;
 function throwIt(expr: string, label: string): boolean {
   const res = roll(expr, mode);
   if (!res) return false;
-  show(res, label + (res.mode ? MODE_WORDS[res.mode] : ""), expr.includes("d20") ? "check" : "dice");
+  show(res, label + (res.mode ? MODE_WORDS[res.mode] : ""), res.expr.includes("d20") ? "check" : "dice");
   return true;
 }
 
