@@ -30,6 +30,10 @@ test("an encounter is built on a phone, weighed, saved, renamed and run", async 
   await expect(toast(page)).toHaveText("Skeleton added to the encounter.");
   await press(page, "Close").tap();
   await expect(meter(page).locator("header")).toHaveText("Easy400 adjusted XP");
+  const ruler = meter(page).getByRole("img", {
+    name: "Difficulty: Easy. Easy from 300, medium from 600, hard from 900",
+  });
+  await expect(ruler).toHaveAttribute("style", "--at: 1.333"); // a third of the way from easy to medium
   await expect(meter(page)).toContainText("Budget: easy 300 · medium 600 · hard 900 · deadly 1,600");
   await expect(meter(page)).toContainText(
     "200 XP x 2 for 4 monsters against 4 heroes (assumed). The party earns 200 XP.",

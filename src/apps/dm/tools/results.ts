@@ -106,7 +106,12 @@ let byHand: HTMLTextAreaElement | null = null;
 async function copy(text: string): Promise<void> {
   byHand?.remove();
   if (await copyText(text)) return toast("Copied.", { kind: "ok" });
-  byHand = h("textarea", { class: "jw-paste", rows: 4, readonly: true, "aria-label": "Select this text and copy it" });
+  byHand = h("textarea", {
+    class: "jw-paste dm-by-hand",
+    rows: 4,
+    readonly: true,
+    "aria-label": "Select this text and copy it",
+  });
   byHand.value = text;
   shell()?.pane("tools")?.append(byHand);
   byHand.focus();
