@@ -26,13 +26,20 @@ desk.redraw = (what) => {
   if (what === "all") redrawSaved();
 };
 
+let isRated = false; // ratings and experience points come with the bestiary
+
 /** What stands in the tab. */
 export function draw(): Drawn {
   const draft = el("div", "jw-stack");
   redrawDraft = painted(draft, draftView());
   const saved = el("section");
   redrawSaved = painted(saved, savedView);
-  void monsters().then(() => desk.redraw("all")); // ratings and experience points come with the bestiary
+  if (!isRated) {
+    void monsters().then((known) => {
+      isRated = known.length > 0;
+      desk.redraw("all");
+    });
+  }
 
   const beasts = wide()
     ? h("section", { class: "dm-find" }, [

@@ -120,8 +120,10 @@ function ends(): HTMLElement {
   const { draft } = desk;
   const isEmpty = !draft.monsters.length;
   const keep = button(draft.id ? "Save changes" : "Save the encounter", saveDraft, "primary");
-  const name = draft.name.trim() || "This encounter";
-  const run = button("Run in Fight", () => void runEncounter({ ...desk.draft, name }));
+  const run = button("Run in Fight", () => {
+    const name = draft.name.trim() || "This encounter"; // as typed by now
+    void runEncounter({ ...draft, name });
+  });
   keep.disabled = isEmpty;
   run.disabled = isEmpty;
   const startOver = () => {

@@ -69,7 +69,7 @@ export function resultCard(): ResultCard {
 function content(result: Result, again: () => void): HTMLElement[] {
   const { title, desc, lines, rows, text } = result;
   return [
-    el("h3", null, title),
+    el("h2", null, title),
     ...(desc ? [el("p", "jw-meta", desc)] : []),
     ...(rows ? [wares(rows)] : lines.map((line) => el("p", null, line))),
     h("div", { class: "jw-row" }, [
