@@ -77,6 +77,28 @@ export function slider(
   return made;
 }
 
+/** A slider under its name, which shows what it stands at. `onInput` gets every step on the way. */
+export function shownSlider(
+  name: string,
+  value: number,
+  say: (n: number) => string,
+  onInput: (n: number) => void,
+  attrs: Attributes & { min: number; max: number; step: number },
+): HTMLLabelElement {
+  const shown = h("output", { "aria-hidden": "true" }); // the slider itself says the same
+  const show = (n: number) => {
+    shown.textContent = say(n);
+    made.ariaValueText = say(n);
+  };
+  const oninput = () => {
+    show(Number(made.value));
+    onInput(Number(made.value));
+  };
+  const made = slider(name, value, () => {}, { ...attrs, oninput });
+  show(value);
+  return h("label", { class: "slide" }, [el("span", null, name), shown, made]);
+}
+
 // ---------------------------------------------------------------- chosen
 
 /**

@@ -114,7 +114,7 @@ export interface DecodedPicture {
 }
 
 /** A picture drawn anew, so many pixels wide. */
-function redrawn({ src, w, h }: Picture, width: number): HTMLCanvasElement {
+function redrawn({ src, w, h }: Picture | (DecodedPicture & PictureSize), width: number): HTMLCanvasElement {
   const canvas = document.createElement("canvas");
   canvas.width = Math.max(1, Math.round(width));
   canvas.height = Math.max(1, Math.round((width * h) / w));
@@ -126,7 +126,7 @@ function redrawn({ src, w, h }: Picture, width: number): HTMLCanvasElement {
 }
 
 /** A drawing surface as a file; null where the platform cannot make one. */
-export function encode(canvas: HTMLCanvasElement, mime: PictureMime, quality: number): Promise<Blob | null> {
+function encode(canvas: HTMLCanvasElement, mime: PictureMime, quality: number): Promise<Blob | null> {
   return new Promise((done) => canvas.toBlob(done, mime, quality));
 }
 
@@ -151,4 +151,14 @@ export async function decode(blob: Blob, w: number, h: number): Promise<Outcome<
 export function release({ src }: DecodedPicture): void {
   if ("close" in src) src.close();
   else src.width = 0;
+}
+
+/** A decoded picture as a file, smaller than the one it came from; null where the platform makes none. */
+export async function encodeCopy({ src }: DecodedPicture): Promise<Blob | null> {
+  const canvas = redrawn({ src, w: src.width, h: src.height }, src.width);
+  const webp = await encode(canvas, "image/webp", 0.88);
+  // Some browsers make a PNG of whatever they cannot write, many times as large.
+  const made = webp?.type === "image/webp" ? webp : await encode(canvas, "image/jpeg", 0.88);
+  canvas.width = 0;
+  return made;
 }
