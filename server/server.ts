@@ -99,7 +99,7 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
   const keys = await openKeys(dataDir);
   const { guestOf, admit } = openPasses(keys);
   const characters = await openCharacters(dataDir);
-  const uploads = await openUploads(dataDir);
+  const uploads = await openUploads(dataDir, pages);
   const pictures = await openTokenPictures(dataDir);
   const board = await openBoard(dataDir);
   // Boards from before tokens named their pictures.

@@ -1,7 +1,7 @@
 // The table's own pictures and videos, with the list that the DM's pickers read. The list lies beside their folder: what is
 // in the folder, every player may open who knows its name.
 import { randomBytes } from "node:crypto";
-import { createWriteStream } from "node:fs";
+import { createWriteStream, existsSync } from "node:fs";
 import { mkdir, open, readdir, rename, rm } from "node:fs/promises";
 import type { IncomingMessage } from "node:http";
 import { join, relative, sep } from "node:path";
@@ -122,7 +122,8 @@ async function findAssets(folder: string): Promise<Asset[]> {
   return found;
 }
 
-export async function openUploads(tableFolder: string): Promise<Uploads> {
+/** `pages` is the folder of the site's own files, which every address shows first. */
+export async function openUploads(tableFolder: string, pages: string): Promise<Uploads> {
   const folder = join(tableFolder, "assets");
   const manifest = join(tableFolder, "assets.json");
   await mkdir(folder, { recursive: true });
@@ -150,12 +151,12 @@ export async function openUploads(tableFolder: string): Promise<Uploads> {
     return pack && (tidy(pack) !== pack || RESERVED.test(pack)) ? "this folder name is reserved" : null;
   };
 
-  /** A path that no listed file has. */
+  /** A path that no listed file has, and none of the site's. */
   const freePath = (pack: string, stem: string, extension: string) => {
     const taken = new Set(assets.map((asset) => asset.path.toLowerCase()));
     for (let n = 1; ; n++) {
       const path = `assets/${pack}/${stem}${n > 1 ? `-${n}` : ""}.${extension}`;
-      if (!taken.has(path.toLowerCase())) return path;
+      if (!taken.has(path.toLowerCase()) && !existsSync(join(pages, path))) return path;
     }
   };
 

@@ -20,6 +20,6 @@ export function savePrefsNow(): void {
   void savePrefs().then(({ error }) => error && toast(error, { kind: "warn" }));
 }
 
-document.addEventListener("visibilitychange", () => {
+globalThis.document?.addEventListener("visibilitychange", () => {
   if (document.hidden) savePrefsNow(); // the page may never be seen again
 });

@@ -25,18 +25,23 @@ export function drawGrid(s: ShowState, ctx: CanvasRenderingContext2D, ratio: num
   ctx.globalAlpha = 1;
 }
 
+/** Where the lines of squares fall, each on a whole device pixel, from one edge to the other at `end`. */
+export function linesAt(origin: number, step: number, end: number): number[] {
+  const first = Math.floor(-origin / step);
+  const count = Math.ceil((end - origin) / step) - first + 1;
+  return Array.from({ length: count }, (_, i) => Math.round(origin + (first + i) * step));
+}
+
 /** `middle`: where a line's middle lies within its pixel, so that it covers whole ones. */
 function squarePath(ctx: CanvasRenderingContext2D, step: number, ox: number, oy: number, middle: number): void {
   const { width, height } = ctx.canvas;
-  for (let i = Math.floor(-ox / step); i <= Math.ceil((width - ox) / step); i++) {
-    const x = Math.round(ox + i * step) + middle;
-    ctx.moveTo(x, 0);
-    ctx.lineTo(x, height);
+  for (const x of linesAt(ox, step, width)) {
+    ctx.moveTo(x + middle, 0);
+    ctx.lineTo(x + middle, height);
   }
-  for (let i = Math.floor(-oy / step); i <= Math.ceil((height - oy) / step); i++) {
-    const y = Math.round(oy + i * step) + middle;
-    ctx.moveTo(0, y);
-    ctx.lineTo(width, y);
+  for (const y of linesAt(oy, step, height)) {
+    ctx.moveTo(0, y + middle);
+    ctx.lineTo(width, y + middle);
   }
 }
 
