@@ -101,6 +101,15 @@ export function told(event: EffectEvent): HTMLElement {
   return h("p", { class: LOOKS[kind] }, [text, reason ? el("span", "so-why", reason) : null]);
 }
 
+/** A list of lines, such as `namedLine` makes. */
+export function list(lines: readonly HTMLElement[], name?: string): HTMLElement {
+  return h(
+    "ul",
+    { class: "jw-list", "aria-label": name },
+    lines.map((line) => h("li", null, [line])),
+  );
+}
+
 // ---------------------------------------------------------------- figures
 
 /** At this share of its length a bar runs low. */

@@ -1,0 +1,101 @@
+// The steps that every screen of the Play tab takes: change the run, save it, draw it.
+import { soon } from "../../core/repaint";
+import type { ThrownRoll } from "../../feel/tray";
+import { throwDice } from "../shared/rollcard";
+import { shell, toast } from "../shared/shell";
+import { changed, S } from "./app";
+import { enterScene } from "./engine";
+import { playState, type StepTold } from "./playstate";
+import { rewind } from "./rests";
+import type { EffectEvent, Force } from "./run";
+import { saveCurrent } from "./runs";
+
+// ---------------------------------------------------------------- what a step leads to
+
+/** The second tap of a double tap lands on what the first one brought. For so long nothing there can be pressed. */
+const SETTLE = 400; // ms
+
+let settling: ReturnType<typeof setTimeout> | undefined;
+
+/** Whether a press is meant for what shows, and nothing else is under way. */
+export function isSettled(): boolean {
+  return settling === undefined && !playState.busy;
+}
+
+/** Draws the tab where it stands, as after each turn of a fight. */
+export function redraw(): void {
+  changed();
+  const pane = shell()?.pane("play");
+  pane?.classList.add("so-settling");
+  clearTimeout(settling);
+  settling = setTimeout(() => {
+    settling = undefined;
+    pane?.classList.remove("so-settling");
+  }, SETTLE);
+}
+
+const toTop = soon(() => shell()?.pane("play")?.scrollTo(0, 0));
+
+/** Draws a new page from its top. The focus leaves the choice taken, or it would stand on a choice that nobody has read. */
+export function arrive(): void {
+  const { activeElement } = document;
+  if (activeElement instanceof HTMLElement && shell()?.pane("play")?.contains(activeElement)) activeElement.blur();
+  redraw();
+  toTop();
+}
+
+// ---------------------------------------------------------------- steps
+
+/** Enters a scene and tells there what led to it; a missing one is a toast and nothing else. To another app: link/suite's `go`. */
+export async function go(to: string, events: EffectEvent[], card: StepTold["card"] = null): Promise<void> {
+  const { run, adv } = S;
+  if (!run || !adv) return;
+  const entered = enterScene(run, adv, to);
+  if (!entered.ok) {
+    toast(entered.error, { kind: "warn" });
+    return;
+  }
+  playState.last = { events: [...events, ...entered.events], card };
+  const saving = saveCurrent();
+  arrive();
+  await saving;
+}
+
+/**
+ * A step that may throw dice: one at a time, saved before they fly, drawn once they lie. `step` changes the run and answers
+ * the roll to show, or null.
+ */
+export async function throwing(step: () => { roll: ThrownRoll; kind: string } | null): Promise<void> {
+  if (!isSettled() || !S.run) return;
+  playState.busy = true;
+  try {
+    const thrown = step();
+    const saving = saveCurrent();
+    if (thrown) {
+      await saving;
+      await throwDice(thrown.roll, thrown.kind);
+    }
+  } finally {
+    playState.busy = false;
+    // A rolled check and the end of a fight are pages of their own; the next turn is the same one.
+    if (S.run?.pending || S.run?.fight?.over) arrive();
+    else redraw();
+  }
+}
+
+/** Takes the last choice back. */
+export async function doRewind(): Promise<void> {
+  const back = S.run && rewind(S.run);
+  if (!back) return;
+  S.run = back;
+  const text = "You took back your last choice. The journal notes it.";
+  playState.last = { events: [{ t: "effect", text, kind: "flag" }], card: null };
+  const saving = saveCurrent();
+  arrive();
+  await saving;
+}
+
+/** What the engine is to be asked for: empty except in a playtest that permits everything. */
+export function forced(): Force {
+  return S.playtest?.god ? playState.force : "";
+}
