@@ -1,6 +1,6 @@
 // An adventure as data: in files, in links and in this device's own store.
 import { isNumber, isRecord, oneOf, present, record, scrub, text } from "../../core/read";
-import { nameMap } from "../../rules/tables";
+import { nameMap } from "../../rules/tables/namemap";
 import { LIMITS, type Limits, readChoice, readEffects } from "./adventurejson/choice";
 import {
   type Adventure,

@@ -1,11 +1,12 @@
 // The app's state and what every screen does with it: the adventures and the heroes.
 import type { CharacterRecord } from "../../character/types";
+import { loadLate } from "../../core/late";
 import type { Outcome } from "../../core/outcome";
 import { abandonRun } from "./app/aside";
 import { changed, S } from "./app/state";
 import { type BundledAdventure, bundled } from "./content";
 import { type Adventure, slugify } from "./format";
-import { derive, type HeroStats } from "./hero";
+import type { HeroStats } from "./hero";
 import type { RunRecord } from "./run";
 import type { HeroSource, SoloHero, StoredAdventure } from "./store";
 import * as store from "./store";
@@ -198,6 +199,7 @@ export async function removeHero(id: string): Promise<Outcome> {
 export async function statsFor(hero: SoloHero): Promise<HeroStats> {
   const known = S.stats.get(hero.id);
   if (known) return known;
+  const { derive } = await loadLate(() => import("./hero"), "derive"); // with the rules, which are large
   const stats = await derive(hero.character);
   S.stats.set(hero.id, stats);
   return stats;

@@ -2,7 +2,7 @@
 // The fight lives in its run. The monsters act before a call returns, so nobody has to wait for them.
 import type { MonsterRow } from "../../catalogue/rows";
 import type { Outcome } from "../../core/outcome";
-import { own } from "../../rules/tables";
+import { own } from "../../rules/tables/namemap";
 import { monstersTurn } from "./combat/monsters";
 import { checkOver, feed, fightOf, finish, freshTurn } from "./combat/report";
 import { type D20Mode, type DiceOutcome, d20 } from "./dice";

@@ -2,7 +2,7 @@
 import { button, type Child, el, h } from "../../core/elements";
 import { packageOf } from "../../core/settings";
 import { makeLink } from "../../link/link";
-import { own } from "../../rules/tables";
+import { own } from "../../rules/tables/namemap";
 import { openSendSheet } from "../shared/linkui";
 import { openSheet, shell, toast } from "../shared/shell";
 import { bringHome, findAdventure, S } from "./app";

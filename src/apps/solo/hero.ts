@@ -1,18 +1,18 @@
 // A character of the Player app as a hero to play with, and what an adventure gives back to that character.
 import { fmtMod, loadSpells, spellsByName } from "../../catalogue/data";
 import type { AbilityKey, AbilityMap, SkillId } from "../../catalogue/rows";
-import { characterSummary, parseCharacterFile } from "../../character/file";
+import { characterSummary } from "../../character/file";
 import { migrate } from "../../character/record";
 import type { CharacterRecord, InventoryEntry } from "../../character/types";
 import { toCp } from "../../core/coins";
-import type { Outcome } from "../../core/outcome";
 import { computeAttack, monkDie } from "../../rules/attack";
 import { buildSheet, loadRefs } from "../../rules/sheet";
-import { nameMap } from "../../rules/tables";
+import { nameMap } from "../../rules/tables/namemap";
 import type { Sheet } from "../../rules/types";
 import type { IdMap } from "./format";
 import { type SpellShape, spellShape } from "./hero/spells";
 
+export { readCharacter } from "./hero/character";
 export { returnToPlayer } from "./hero/return";
 export { type SpellCommon, type SpellDamage, type SpellShape, spellShape } from "./hero/spells";
 
@@ -218,10 +218,4 @@ function potionsOf(inventory: readonly InventoryEntry[]): HeroStats["potions"] {
 /** A purse in whole gold pieces. */
 export function goldOf(character: Pick<CharacterRecord, "coins">): number {
   return Math.floor(toCp(character.coins) / 100);
-}
-
-/** Takes exactly the characters that the Player app takes, as text or as data, and refuses in its words. */
-export function readCharacter(from: unknown): Outcome<{ character: CharacterRecord }> {
-  const read = parseCharacterFile(typeof from === "string" ? from : JSON.stringify(from));
-  return read.ok ? { ok: true, character: read.data } : { ok: false, error: read.error ?? "That is no character." };
 }

@@ -9,21 +9,12 @@ import { namedLine } from "../shared/parts";
 import { confirmSheet, openSheet, toast } from "../shared/shell";
 import { addHero, currentHero, removeHero, S, setCurrentHero } from "./app";
 import { derive, readCharacter } from "./hero";
+import { heroLine } from "./heroes/line";
 import { QUICK_CLASSES, QUICK_RACES, quickHero } from "./quickhero";
 import type { HeroSource, SoloHero } from "./store";
 import { list } from "./ui";
 
-const SOURCES: Readonly<Record<HeroSource, string>> = {
-  player: "from Kestrelon Player",
-  pregen: "ready-made",
-  quick: "quick hero",
-};
-
-/** Ancestry, class, level and where the hero comes from, in one line. */
-export function heroLine({ character, source }: SoloHero): string {
-  const { race, cls, level } = character;
-  return [race, cls && `${cls} ${level || 1}`, SOURCES[source]].filter(Boolean).join(" · ");
-}
+export { heroLine };
 
 const ready = (name: string) => `${name} is ready to play.`;
 

@@ -2,7 +2,7 @@
 import { ABILS, fmtMod, SKILLS } from "../../catalogue/data";
 import { button, el, h, tile } from "../../core/elements";
 import type { Drawn } from "../../core/repaint";
-import { own } from "../../rules/tables";
+import { own } from "../../rules/tables/namemap";
 import { openSheet } from "../shared/shell";
 import { goldNow } from "./engine";
 import type { Adventure } from "./format";

@@ -3,10 +3,10 @@ import { button, el, h } from "../../core/elements";
 import type { Drawn } from "../../core/repaint";
 import { namedLine } from "../shared/parts";
 import { adventures, changed, currentHero, type LibraryEntry } from "./app";
-import { openImport } from "./exchange";
-import { heroLine, openHeroes } from "./heroes";
+import { heroLine } from "./heroes/line";
+import { open } from "./later";
 import { hookOf } from "./lint";
-import { beginAdventure, continueAdventure, levelText, openDetails, progressText } from "./setout";
+import { levelText, progressText } from "./setout/progress";
 
 /** The Library tab: who plays, every adventure, and how far each has come. */
 export function renderLibrary(): Drawn {
@@ -16,7 +16,7 @@ export function renderLibrary(): Drawn {
   return [
     h("div", { class: "so-shelf" }, [
       who(),
-      h("header", null, [el("h2", null, "Adventures"), button("Import", openImport)]),
+      h("header", null, [el("h2", null, "Adventures"), button("Import", () => open((app) => app.openImport()))]),
       entries.length
         ? h("ul", { class: isGoing ? "so-tales going" : "so-tales", "aria-label": "Adventures" }, entries.map(tale))
         : el("p", "jw-prose", none),
@@ -28,7 +28,7 @@ export function renderLibrary(): Drawn {
 /** Who plays. */
 function who(): HTMLElement {
   const hero = currentHero();
-  const choose = () => openHeroes(changed);
+  const choose = () => open((app) => app.openHeroes(changed));
   if (!hero) {
     const how = "Bring one from Kestrelon Player, take a ready-made one, or make a quick hero.";
     const made = namedLine("No hero yet", how, button("Choose a hero", choose, "primary"));
@@ -54,11 +54,11 @@ function tale(entry: LibraryEntry): HTMLElement {
   const isGoing = state === "going";
   const play = button(
     isGoing ? "Continue" : state === "done" ? "Play again" : "Play",
-    () => (isGoing ? void continueAdventure(id) : beginAdventure(entry)),
+    () => open((app) => (isGoing ? void app.continueAdventure(id) : app.beginAdventure(entry))),
     "primary",
   );
   play.ariaLabel = `${isGoing ? "Continue" : "Play"} ${title}`;
-  const details = button("Details", () => openDetails(entry));
+  const details = button("Details", () => open((app) => app.openDetails(entry)));
   details.ariaLabel = `Details for ${title}`;
   return h("li", { class: state }, [
     el("b", null, title),

@@ -1,5 +1,5 @@
 // What an exported file would not bring back. It is written and read again, and the two adventures are compared.
-import { own } from "../../rules/tables";
+import { own } from "../../rules/tables/namemap";
 import { readAdventureJson, toJson } from "./adventurejson";
 import type { Adventure, AdventureScene } from "./format";
 import { effectsText } from "./grammar";

@@ -8,15 +8,8 @@ import { listenForLinks } from "../shared/linkui";
 import { mountShell, toast } from "../shared/shell";
 import { changed, currentHero, load, onChange, S, type SoloState } from "./app";
 import { monsters } from "./content";
-import { seedFrom } from "./dice";
-import { handleEnvelope, handleRaw } from "./exchange";
-import { openHeroes } from "./heroes";
-import { openHeroSheet } from "./herosheet";
-import { renderJournal } from "./journal";
+import { loadAhead, loaded, load as loadRest, open, tabOf } from "./later";
 import { renderLibrary } from "./library";
-import { openMenu } from "./menu";
-import { isJournalOpen, oracleBack, renderOracle } from "./oraclejournal";
-import { BESIDE, renderPlay } from "./play";
 import { onError } from "./store";
 
 /** A hold on the running app for the console and for tests in a browser. */
@@ -48,32 +41,32 @@ function boot(): void {
     tag: "SOLO",
     tabs: [
       { id: "library", label: "Library", icon: "story", draw: renderLibrary },
-      { id: "play", label: "Play", icon: "d20", draw: renderPlay },
-      { id: "oracle", label: "Oracle", icon: "oracle", draw: renderOracle },
-      { id: "journal", label: "Journal", icon: "journal", draw: renderJournal },
+      { id: "play", label: "Play", icon: "d20", draw: tabOf((app) => app.renderPlay()) },
+      { id: "oracle", label: "Oracle", icon: "oracle", draw: tabOf((app) => app.renderOracle()) },
+      { id: "journal", label: "Journal", icon: "journal", draw: tabOf((app) => app.renderJournal()) },
     ],
-    onBack: () => isOnOracle() && oracleBack(),
-    steps: () => Number(isOnOracle() && isJournalOpen()),
+    onBack: () => isOnOracle() && loaded()?.oracleBack(),
+    steps: () => Number(isOnOracle() && loaded()?.isJournalOpen() === true),
   });
   const masthead = painted(frame.actions, drawActions);
   onChange(() => {
     masthead();
     frame.rerender(frame.current() ?? "");
   });
-  globalThis.matchMedia?.(BESIDE).addEventListener("change", changed);
   globalThis.__jwShell = frame;
   globalThis.__solo = {
     S,
     seed: (n) => {
-      if (S.run) S.run.rng = seedFrom(n);
+      const app = loaded();
+      if (S.run && app) S.run.rng = app.seedFrom(n);
     },
     redraw: changed,
   };
   listenForLinks({
     appId: "solo",
     accepts: ["adventure", "character"],
-    handle: async (env) => shown(await handleEnvelope(env)),
-    handleRaw: async (file) => shown(await handleRaw(file)),
+    handle: async (env) => shown(await (await loadRest()).handleEnvelope(env)),
+    handleRaw: async (file) => shown(await (await loadRest()).handleRaw(file)),
     images: true,
     handleImage: () => ({ ok: false, error: "Solo opens adventures and heroes, not pictures." }),
   });
@@ -88,18 +81,21 @@ function shown<Answer>(answer: Answer): Answer {
 /** Who plays, and the menu. */
 function drawActions(): Drawn {
   const name = currentHero()?.character.name;
-  const chip = button("", () => {
-    if (S.run && S.adv && globalThis.__jwShell?.current() === "play") openHeroSheet(S.run, S.adv);
-    else openHeroes(changed);
-  });
+  const onChip = () =>
+    open((app) => {
+      if (S.run && S.adv && globalThis.__jwShell?.current() === "play") app.openHeroSheet(S.run, S.adv);
+      else app.openHeroes(changed);
+    });
+  const chip = button("", onChip);
   chip.ariaLabel = name ? `Hero: ${name}` : "Choose a hero";
   chip.append(icon("character"), name?.trim().split(/\s+/)[0] || "Hero");
-  return [chip, iconButton("menu", "Menu", openMenu)];
+  return [chip, iconButton("menu", "Menu", () => open((app) => app.openMenu()))];
 }
 
 applyPrefs();
 onError((sentence) => toast(sentence, { kind: "warn", ms: 8000 }));
-const loaded = await load();
+const read = await load();
 boot();
-if (!loaded.ok) toast(loaded.error, { kind: "warn", ms: 8000 });
+if (!read.ok) toast(read.error, { kind: "warn", ms: 8000 });
 setTimeout(() => void monsters()); // parsing them would hold up the first tab
+loadAhead();

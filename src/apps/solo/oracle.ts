@@ -1,7 +1,7 @@
 // The oracle's rolls, which stand in for a game master. Each takes the stream to draw from, changes nothing else, and draws
 // in a fixed order. The tables come from "assets/oracle.json" and hold no empty list.
 import { clamp } from "../../core/geo";
-import { own } from "../../rules/tables";
+import { own } from "../../rules/tables/namemap";
 import { type DiceStream, die, pick } from "./dice";
 
 export type OddsId = "certain" | "very-likely" | "likely" | "even" | "unlikely" | "very-unlikely" | "impossible";

@@ -3,7 +3,7 @@ import { button, type Child, el, h, way } from "../../core/elements";
 import { dropDown } from "../../core/fields";
 import { icon } from "../../core/icons";
 import { type Drawn, fill, keepDrawn } from "../../core/repaint";
-import { own } from "../../rules/tables";
+import { own } from "../../rules/tables/namemap";
 import { shell, toast } from "../shared/shell";
 import { changed, S } from "./app";
 import { startFight } from "./combat";
@@ -24,7 +24,7 @@ import { saveCurrent } from "./runs";
 import { checkCard, prose, told } from "./ui";
 
 /** From this width on the hero's sheet stands beside the story. */
-export const BESIDE = "(min-width: 800px)";
+const BESIDE = "(min-width: 800px)";
 
 /** What stays on the page from one scene to the next. */
 interface Frame {
@@ -38,6 +38,7 @@ interface Frame {
 let frame: Frame | null = null;
 
 function makeFrame(): Frame {
+  globalThis.matchMedia?.(BESIDE).addEventListener("change", changed);
   return {
     play: el("div", "so-play"),
     main: el("div", "so-main"),

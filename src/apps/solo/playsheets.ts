@@ -2,7 +2,7 @@
 import { fmtMod } from "../../catalogue/data";
 import { button, el, h, type Telling, telling } from "../../core/elements";
 import { labelled, textArea, toggle } from "../../core/fields";
-import { own } from "../../rules/tables";
+import { own } from "../../rules/tables/namemap";
 import { namedLine } from "../shared/parts";
 import { openSheet, toast } from "../shared/shell";
 import { changed, S } from "./app";

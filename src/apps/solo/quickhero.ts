@@ -4,7 +4,7 @@ import type { AbilityKey, SkillId } from "../../catalogue/rows";
 import { idStem } from "../../character/file";
 import { blankCharacter } from "../../character/record";
 import type { CharacterRecord, InventoryEntry, SpellBucket, WeaponRow } from "../../character/types";
-import { own } from "../../rules/tables";
+import { own } from "../../rules/tables/namemap";
 
 /** What a picker says about a class or an ancestry. */
 export interface QuickPick {

@@ -1,7 +1,7 @@
 // Rests, death saves outside a fight, and taking choices back.
 import { fmtMod } from "../../catalogue/data";
 import type { RestKind } from "../../core/bus/types";
-import { own } from "../../rules/tables";
+import { own } from "../../rules/tables/namemap";
 import { type D20Outcome, type DiceOutcome, roll } from "./dice";
 import { heal, log, reachEnding, removeCond } from "./engine";
 import { rise, rollDeath } from "./engine/health";

@@ -1,7 +1,7 @@
 // Play-throughs: beginning one, saving it after every step, keeping copies and setting it aside.
 import { newId } from "../../core/chance";
 import type { Failure, Outcome } from "../../core/outcome";
-import { own } from "../../rules/tables";
+import { own } from "../../rules/tables/namemap";
 import { findAdventure, type LibraryEntry, S, statsFor } from "./app";
 import { keepJournal } from "./app/aside";
 import { changed } from "./app/state";

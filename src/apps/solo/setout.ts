@@ -1,14 +1,13 @@
 // Setting out on an adventure, and how far it has come.
 import { button, el, h } from "../../core/elements";
 import { toggle } from "../../core/fields";
-import { own } from "../../rules/tables";
+import { own } from "../../rules/tables/namemap";
 import { confirmSheet, openSheet, shell, toast } from "../shared/shell";
 import {
   currentHero,
   deleteUserAdventure,
   freeAdventureId,
   type LibraryEntry,
-  S,
   saveUserAdventure,
   statsFor,
 } from "./app";
@@ -19,32 +18,13 @@ import { heroLine, openHeroes } from "./heroes";
 import { stats } from "./lint";
 import type { RunRecord } from "./run";
 import { COPIES, type CopySlot, resumeRun, slots, startRun } from "./runs";
+import { levelText, progressText } from "./setout/progress";
 import type { SoloHero } from "./store";
 import { dateText, prose } from "./ui";
 
+export { levelText, progressText } from "./setout/progress";
+
 const warn = (text: string) => toast(text, { kind: "warn", ms: 8000 });
-
-/** "Level 1" or "Levels 2-3". */
-export function levelText({ levels: [low, high] }: Adventure): string {
-  return low === high ? `Level ${low}` : `Levels ${low}-${high}`;
-}
-
-const ENDINGS = { victory: "a victory", defeat: "a defeat", fallen: "the hero fell", neutral: "an ending" } as const;
-
-/** How far the autosave has come, in words. */
-export function progressText(adventure: Adventure): { text: string; state: "new" | "going" | "done" } {
-  const run = S.progress.get(adventure.id);
-  if (!run) return { text: "Not started", state: "new" };
-  const { ended, visited, scene } = run;
-  if (ended) return { text: `Finished: ${ENDINGS[ended.kind]} - ${ended.title}`, state: "done" };
-  const seen = Object.keys(visited).length;
-  const here = scene === null ? undefined : own(adventure.scenes, scene);
-  const where = here ? `: ${here.title}` : "";
-  return {
-    text: `In progress at scene ${seen} of ${Object.keys(adventure.scenes).length}${where}`,
-    state: "going",
-  };
-}
 
 /** Where a save stands, as long as the adventure has that scene. */
 export function sceneTitle({ scene }: RunRecord, adventure: Adventure): string {

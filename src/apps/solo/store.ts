@@ -7,7 +7,7 @@ import { openStore } from "../shared/store";
 import { readDraft } from "./adventurejson";
 import type { Adventure } from "./format";
 import { ENDS, MAX } from "./format";
-import { readCharacter } from "./hero";
+import { readCharacter } from "./hero/character";
 import { type OracleJournal, readOracle } from "./oraclelog";
 import { type LogEntry, type RunEnd, type RunRecord, readLog, readRun, type SaveSlot } from "./run";
 

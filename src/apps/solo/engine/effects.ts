@@ -1,5 +1,5 @@
 // What an adventure does to the hero, and what the hero carries against it.
-import { own } from "../../../rules/tables";
+import { own } from "../../../rules/tables/namemap";
 import { type DiceOutcome, roll } from "../dice";
 import type { Adventure, AdventureEffect, SignedName } from "../format";
 import type { EffectEvent, RunRecord } from "../run";

@@ -1,6 +1,6 @@
 // A run's beginning, its journal and its end by death.
 import { die as fairDie } from "../../../core/chance";
-import { nameMap } from "../../../rules/tables";
+import { nameMap } from "../../../rules/tables/namemap";
 import { seedFrom } from "../dice";
 import type { Adventure } from "../format";
 import type { HeroStats } from "../hero";

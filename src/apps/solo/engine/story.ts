@@ -1,6 +1,6 @@
 // From scene to scene: what a hero may choose, and what a choice leads to.
 import type { Outcome } from "../../../core/outcome";
-import { own } from "../../../rules/tables";
+import { own } from "../../../rules/tables/namemap";
 import type { Adventure, AdventureChoice, CheckSpec, Requirement } from "../format";
 import { skillOf } from "../format";
 import { requireWords } from "../grammar";

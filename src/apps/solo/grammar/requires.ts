@@ -1,7 +1,7 @@
 // What a choice takes: "(item key or flag open) & gold 5".
 import { ABIL_NAMES, ABILS, fmtMod } from "../../../catalogue/data";
 import { isNumber, isRecord } from "../../../core/read";
-import { own } from "../../../rules/tables";
+import { own } from "../../../rules/tables/namemap";
 import { type Adventure, abilOf, isId, MAX_AMOUNT, type Requirement, type RequirementAtom, skillOf } from "../format";
 
 /** Groups that may stand inside each other. */

@@ -2,7 +2,7 @@
 import { ABILS, SKILLS } from "../../../catalogue/data";
 import type { AbilityKey, AbilityMap } from "../../../catalogue/rows";
 import { flag, isRecord, oneOf, present, record, text, whole } from "../../../core/read";
-import { nameMap } from "../../../rules/tables";
+import { nameMap } from "../../../rules/tables/namemap";
 import type { HeroAttack, HeroFeatures, HeroStats, SpellShape } from "../hero";
 import { entries, LARGE, type Loose, listOf, numbersOf, textsOf } from "../run/values";
 

@@ -1,6 +1,6 @@
 // What a finished adventure changes in the character that played it.
 import type { CharacterRecord, InventoryEntry } from "../../../character/types";
-import { own } from "../../../rules/tables";
+import { own } from "../../../rules/tables/namemap";
 import type { Adventure } from "../format";
 import type { RunRecord } from "../run";
 

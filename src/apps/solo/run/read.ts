@@ -1,6 +1,6 @@
 // Stored runs. They come from this device or from a backup, so each field is rebuilt, and a run that could not go on is none.
 import { flag, isNumber, isRecord, number, oneOf, present, record, text, whole } from "../../../core/read";
-import { nameMap } from "../../../rules/tables";
+import { nameMap } from "../../../rules/tables/namemap";
 import { readFight } from "../combat/read";
 import { ENDS, type IdMap, isKey, MAX } from "../format";
 import { readStats } from "../hero/read";
