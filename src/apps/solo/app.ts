@@ -177,6 +177,7 @@ export async function bringHome(hero: SoloHero, character: CharacterRecord, run:
   const saved = await changeHeroes((list) => {
     const stored = list.find(({ id }) => id === hero.id);
     if (!stored) return "This hero is no longer in Solo, so there is nothing to send back.";
+    if (stored.home?.includes(run.created)) return list; // its gains are in
     if (stored.updated !== hero.updated) return `${hero.character.name} has changed in the meantime. Open this again.`;
     const home = [...(stored.home ?? []), run.created];
     return list.map((one) => (one === stored ? { ...one, character, updated: now(), home } : one));

@@ -85,7 +85,7 @@ export async function restore(): Promise<void> {
   S.adv = null;
   S.playtest = null;
   clearLast();
-  const done = await write(records);
+  const done = await putBackAll(records);
   const loaded = await load();
   changed();
   shell()?.go("library");
@@ -94,8 +94,8 @@ export async function restore(): Promise<void> {
   else toast("Restored.", { kind: "ok" });
 }
 
-/** Writes the records, the heroes among those that are here. */
-async function write(records: Map<string, object>): Promise<Outcome> {
+/** Writes a backup's records, the heroes among those that are here. */
+export async function putBackAll(records: Map<string, object>): Promise<Outcome> {
   const theirs = records.get("heroes") as { list: SoloHero[] } | undefined;
   if (theirs) {
     const ours = await heroes();

@@ -10,6 +10,7 @@ import { changed, S } from "./app";
 import { entryText, journalMarkdown, storyNote } from "./journaltext";
 import { openNote } from "./playsheets";
 import type { LogEntry, RunRecord } from "./run";
+import { earlierJournals } from "./runs";
 import type { PlayJournal } from "./store";
 import * as store from "./store";
 import { dateText, list } from "./ui";
@@ -44,7 +45,7 @@ let earlier: HTMLElement | null = null;
 export function renderJournal(): Drawn {
   const run = S.playtest ? null : S.run;
   earlier ??= el("section");
-  void fillEarlier(earlier, run?.id ?? null);
+  void fillEarlier(earlier);
   return [h("div", { class: "so-shelf" }, [...(run ? nowPlaying(run) : nothing()), earlier])];
 }
 
@@ -76,15 +77,14 @@ function nowPlaying(run: RunRecord): HTMLElement[] {
 /** The earlier play-throughs, once they are read. Only the last question's answer counts. */
 let asked = 0;
 
-async function fillEarlier(host: HTMLElement, currentId: string | null): Promise<void> {
+async function fillEarlier(host: HTMLElement): Promise<void> {
   asked += 1;
   const mine = asked;
-  const found = await store.journals();
+  const found = await earlierJournals();
   if (mine !== asked) return;
   if (!found.ok) return host.replaceChildren(el("p", "told warn", found.error));
-  const others = found.list.filter(({ runId }) => runId !== currentId);
-  if (!others.length) return host.replaceChildren();
-  host.replaceChildren(el("h2", null, "Earlier play-throughs"), list(others.map(earlierLine)));
+  if (!found.list.length) return host.replaceChildren();
+  host.replaceChildren(el("h2", null, "Earlier play-throughs"), list(found.list.map(earlierLine)));
 }
 
 function earlierLine(journal: PlayJournal): HTMLElement {

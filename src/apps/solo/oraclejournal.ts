@@ -255,11 +255,12 @@ function tools(journal: OracleJournal, known: OracleTables): HTMLElement[] {
 
 /** Adds what a tool brought, and tells it beside the tool too: the log may be far up the page. */
 function answering(journal: OracleJournal): { line: HTMLElement; answer: (entry: NewEntry) => void } {
-  const line = h("p", { class: "told", hidden: true });
+  const line = h("p", { class: "told so-answer", hidden: true });
   const answer = (entry: NewEntry) => {
     add(journal, entry);
     const last = journal.entries.at(-1);
-    line.textContent = last ? entryLines(last).body : "";
+    const { head, body } = last ? entryLines(last) : { head: "", body: "" };
+    line.replaceChildren(el("b", null, head), el("span", null, body));
     line.hidden = false;
   };
   return { line, answer };

@@ -3,12 +3,12 @@ import { newId } from "../../core/chance";
 import type { Failure, Outcome } from "../../core/outcome";
 import { own } from "../../rules/tables/namemap";
 import { findAdventure, type LibraryEntry, S, statsFor } from "./app";
-import { keepJournal } from "./app/aside";
+import { keepJournal, latestRun } from "./app/aside";
 import { changed } from "./app/state";
 import { enterScene, newRun } from "./engine";
 import { clearLast, playState } from "./playstate";
 import type { RunRecord, SaveSlot } from "./run";
-import type { SoloHero } from "./store";
+import type { PlayJournal, SoloHero } from "./store";
 import * as store from "./store";
 
 export { abandonRun } from "./app/aside";
@@ -28,6 +28,8 @@ export interface StartOptions {
   god?: boolean; // the same, and everything shows and is permitted
 }
 
+const newRunId = () => `run-${newId()}`;
+
 const refuse = (error: string): Failure => ({ ok: false, error });
 
 /**
@@ -43,7 +45,7 @@ export async function startRun(
   const isTrial = playtest === true || god === true;
   let run: RunRecord;
   try {
-    run = newRun(adventure, hero, await statsFor(hero), { ...rest, god, id: `run-${newId()}` });
+    run = newRun(adventure, hero, await statsFor(hero), { ...rest, god, id: newRunId() });
   } catch (failure) {
     return refuse(failure instanceof Error ? failure.message : String(failure));
   }
@@ -69,27 +71,23 @@ export async function startRun(
 export async function saveCurrent(): Promise<Outcome> {
   const { run } = S;
   if (!run || S.playtest) return { ok: true };
-  const saved = await store.saveRun(run);
-  if (saved.ok) S.progress.set(run.advId, run);
-  return saved;
+  S.progress.set(run.advId, run); // what the device refuses lasts as long as the page
+  return store.saveRun(run);
 }
 
 /** Goes on from a save, which becomes the autosave; a copy becomes a run of its own, so that the journals stay apart. */
 export async function resumeRun(advId: string, slot: SaveSlot = "auto"): Promise<Outcome<{ run: RunRecord }>> {
   const entry = findAdventure(advId);
   if (!entry) return refuse("That adventure is no longer here.");
-  const found = await store.loadRun(advId, slot);
-  const open = slot === "auto" && S.run?.advId === advId && !S.playtest ? S.run : null;
-  if (!found.ok && !open) return found;
-  // The one that is open is ahead of its save when that failed, and behind it when another window went on.
-  const saved = found.ok ? found.run : null;
-  const run = open && open.updated >= (saved?.updated ?? "") ? open : saved;
+  const found = await (slot === "auto" ? latestRun(advId) : store.loadRun(advId, slot));
+  if (!found.ok) return found;
+  const { run } = found;
   if (!run) return refuse("There is no save to go on from.");
   if (run.scene === null || !own(entry.adventure.scenes, run.scene)) {
     return refuse("This adventure has changed since that save; its scene is gone. Start it again.");
   }
   if (slot !== "auto") {
-    run.id = `run-${newId()}`;
+    run.id = newRunId();
     run.slot = "auto";
     delete run.savedAt;
   }
@@ -116,6 +114,15 @@ export async function slots(advId: string): Promise<Outcome<{ runs: (RunRecord |
     runs.push(found.run);
   }
   return { ok: true, runs };
+}
+
+/** The journals of play-throughs that are over, last stored first. One that was put away may go on all the same. */
+export async function earlierJournals(): Promise<Outcome<{ list: PlayJournal[] }>> {
+  const found = await store.journals();
+  if (!found.ok) return found;
+  const going = new Map([...S.progress.values()].map((run) => [run.id, run.log]));
+  const isOver = ({ runId, log }: PlayJournal) => !store.goesOn(going.get(runId) ?? [], log);
+  return { ok: true, list: found.list.filter(isOver) };
 }
 
 /** The hero that a run is played with; null when it has been removed. */

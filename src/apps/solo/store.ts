@@ -154,16 +154,34 @@ export const allProgress = (): Promise<Outcome<{ list: RunRecord[] }>> => readAl
 
 // ---------------------------------------------------------------- journals
 
-/** Keeps a run's journal; nothing to do for an empty one. */
+/** Whether a journal goes on where this one, perhaps the same, stops. */
+export function goesOn(log: readonly LogEntry[], from: readonly LogEntry[]): boolean {
+  const text = (lines: readonly LogEntry[]) => JSON.stringify(readLog(lines));
+  return log.length >= from.length && text(log.slice(0, from.length)) === text(from);
+}
+
+/**
+ * Keeps a run's journal; nothing to do for an empty one. What a journal says is never taken back: a run that took another way
+ * from an older save gets a journal of its own.
+ */
 export async function archiveJournal(run: RunRecord): Promise<Outcome> {
-  const { id, advId, advTitle, stats, created, ended, rewinds, story, log } = run;
+  const { advId, advTitle, stats, created, ended, rewinds, story, log } = run;
   if (!log.length) return { ok: true };
+  let runId = run.id;
+  for (let n = 2; ; n++) {
+    const found = await readOne<PlayJournal>(`journal:${runId}`);
+    if (!found.ok) return found;
+    const known = found.kept?.log;
+    if (!known || goesOn(log, known)) break;
+    if (goesOn(known, log)) return { ok: true };
+    runId = `${run.id}-${n}`;
+  }
   const journal: Required<PlayJournal> = {
-    ...{ runId: id, advId, advTitle, hero: stats.name, started: created },
+    ...{ runId, advId, advTitle, hero: stats.name, started: created },
     ...{ ended: ended?.kind ?? null, endTitle: ended?.title ?? null },
     ...{ rewinds, story, log, updated: now() },
   };
-  return write(`journal:${id}`, journal);
+  return write(`journal:${runId}`, journal);
 }
 
 /** The earlier play-throughs, last stored first. */
@@ -205,10 +223,13 @@ export async function everything(): Promise<Outcome<{ records: Map<string, unkno
   return { ok: true, records };
 }
 
-/** Stores records as `readStored` gave them. */
+/** Stores records as `readStored` gave them, journals before the play-throughs that go on from them, until one is refused. */
 export async function putBack(records: ReadonlyMap<string, object>): Promise<Outcome> {
-  const done = await Promise.all([...records].map(([key, value]) => kv.set(key, value)));
-  return done.find(({ ok }) => !ok) ?? { ok: true };
+  for (const key of [...records.keys()].sort()) {
+    const done = await kv.set(key, records.get(key));
+    if (!done.ok) return done;
+  }
+  return { ok: true };
 }
 
 /**

@@ -102,12 +102,9 @@ export function told(event: EffectEvent): HTMLElement {
 }
 
 /** A list of lines, such as `namedLine` makes. */
-export function list(lines: readonly HTMLElement[], name?: string): HTMLElement {
-  return h(
-    "ul",
-    { class: "jw-list", "aria-label": name },
-    lines.map((line) => h("li", null, [line])),
-  );
+export function list(lines: readonly HTMLElement[]): HTMLElement {
+  for (const line of lines) line.role = "listitem";
+  return h("div", { role: "list" }, lines);
 }
 
 // ---------------------------------------------------------------- figures

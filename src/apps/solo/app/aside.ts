@@ -4,15 +4,21 @@ import type { RunRecord } from "../run";
 import * as store from "../store";
 import { changed, S } from "./state";
 
-/** The play-through of an adventure as it stands, also when its last save failed. */
-async function runOf(advId: string): Promise<Outcome<{ run: RunRecord | null }>> {
-  if (S.run?.advId === advId && !S.playtest) return { ok: true, run: S.run };
-  return store.loadRun(advId);
+/**
+ * An adventure's play-through as it stands: in memory it is ahead of its save when that failed, and behind it when another
+ * window went on.
+ */
+export async function latestRun(advId: string): Promise<Outcome<{ run: RunRecord | null }>> {
+  const found = await store.loadRun(advId);
+  const known = S.progress.get(advId) ?? null;
+  if (!found.ok) return known ? { ok: true, run: known } : found;
+  const isAhead = known && known.updated >= (found.run?.updated ?? "");
+  return isAhead ? { ok: true, run: known } : found;
 }
 
 /** Puts the journal of an adventure's run away. */
 export async function keepJournal(advId: string): Promise<Outcome> {
-  const found = await runOf(advId);
+  const found = await latestRun(advId);
   if (!found.ok) return found;
   return found.run ? store.archiveJournal(found.run) : { ok: true };
 }
