@@ -162,7 +162,7 @@ function perform({ type, index, key }: HeroOption, run: RunRecord, adventure: Ad
     const { events, error } = act(run, adventure, { type, index, key, target }, { force: forced() });
     if (error) toast(error, { kind: "warn" });
     const roll = events.find((entry) => entry.t === "roll" && entry.who === "hero" && entry.rolls.length > 0);
-    return roll?.t === "roll" ? { roll, kind: /save/i.test(roll.what) ? "save" : "attack" } : null;
+    return roll?.t === "roll" ? { roll, kind: /save|saving/i.test(roll.what) ? "save" : "attack" } : null;
   });
 }
 

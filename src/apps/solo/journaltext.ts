@@ -52,7 +52,7 @@ function rollText({
   const how = mode ? (mode === "adv" ? "advantage " : "disadvantage ") : "";
   const dice = rolls.length ? `${how}${rolls.join(", ")} -> ` : "";
   const against = dc ? ` vs DC ${dc}` : vs ? ` vs ${vs}` : "";
-  const isTest = Boolean(dc) || /save|death/i.test(what);
+  const isTest = Boolean(dc) || /save|saving|death/i.test(what);
   const verdict = ok === undefined ? "" : isTest ? (ok ? " (success)" : " (failure)") : ok ? " (hit)" : " (miss)";
   return `${expr ? `${expr}: ` : ""}${dice}${total}${against}${verdict}${forced ? " [forced]" : ""}`;
 }
