@@ -1,0 +1,203 @@
+import { readFileSync } from "node:fs";
+import { createRequire } from "node:module";
+import type { Page } from "@playwright/test";
+import type { AxeResults } from "axe-core";
+import type {} from "../src/apps/solo/main"; // what it puts on the page
+import { expect, type OpenOptions, test } from "./page";
+import { openCharacter } from "./phones";
+import { fingersOn } from "./touch";
+
+const AXE = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
+
+/** Everything that an adventure can ask, in two scenes. */
+const PROBE = `# Probe
+id: probe | level: 1 | author: T | start: a
+## @monster Dummy
+stats: size Medium | type Construct | ac 12 | hp 11 | speed 0 ft. | cr 1/4
+abilities: str 10 | dex 10 | con 10 | int 10 | wis 10 | cha 10
+- attack: Slam | +3 | 1d4 bludgeoning
+## a: Start
+Text.
+- [Look](#a) {check: Perception DC 12, fail: #a}
+- [Hit](#a) {fight: Dummy, effects: gold +25}
+- [Fall](#z)
+## z: End
+{end: victory}
+> effect: hp -12 (cold)
+Text.
+`;
+
+// The machine is slow on purpose, and a hero's numbers need all the rules.
+test.describe.configure({ timeout: 90_000 });
+
+const toast = (page: Page) => page.locator("#jwToast");
+const dialog = (page: Page) => page.getByRole("dialog").last();
+const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name }).last();
+const press = (page: Page, name: string | RegExp) => button(page, name).click();
+const tab = (page: Page, name: string) =>
+  page.getByRole("navigation", { name: "Sections" }).getByRole("button", { name }).click();
+const scene = (page: Page) => page.getByRole("article").getByRole("heading", { level: 2 }).first();
+const news = (page: Page) => page.locator(".so-last");
+const seed = (page: Page, n: number) => page.evaluate((n) => globalThis.__solo?.seed(n), n);
+
+async function openSolo(open: (path: string, options?: OpenOptions) => Promise<Page>, options?: OpenOptions) {
+  const page = await open("/solo.html", options);
+  await page.waitForFunction(() => globalThis.__solo?.S.ready);
+  return page;
+}
+
+async function importText(page: Page, text: string) {
+  await press(page, "Import");
+  await dialog(page).getByRole("textbox").fill(text);
+  await dialog(page).getByRole("button", { name: "Import" }).click();
+}
+
+test("four taps lead to the first choice, and the story tells what was noticed", async ({ open }) => {
+  const page = await openSolo(open, { device: "phone" });
+  for (const name of ["Play The Salt Stair", "A ready-made hero", "Torva Redmane", "Begin"])
+    await button(page, name).tap();
+  await expect(scene(page)).toHaveText("Ten gold for a quiet night");
+  await expect(scene(page)).toBeFocused();
+
+  // The second tap of a double tap lands on the next page, where nobody has read anything yet.
+  const quay = button(page, /^Walk along the quay/);
+  await quay.scrollIntoViewIfNeeded();
+  const { x, y, width, height } = (await quay.boundingBox())!;
+  const fingers = await fingersOn(page);
+  const at = { x: x + width / 2, y: y + height / 2 };
+  await fingers.tap(at);
+  await page.waitForTimeout(150);
+  await fingers.tap(at);
+  await expect(scene(page)).toHaveText("Who is awake");
+  expect(await page.locator("#pane-play").evaluate((pane) => pane.scrollTop)).toBe(0);
+  await button(page, /^Knock at the customs house/).tap();
+  await expect(scene(page)).toHaveText("Sergeant Dorr");
+
+  await seed(page, 1);
+  await button(page, /^Ask how Tull drowned/).tap();
+  await button(page, "Continue").tap();
+  await expect(scene(page)).toHaveText("The rope does not end here");
+  await expect(news(page)).toContainText("That is how many men he has.");
+  await tab(page, "Journal");
+  await expect(page.getByRole("list", { name: "Journal entries" })).toContainText("That is how many men he has");
+
+  // In the den, without salt.
+  await page.evaluate(() => {
+    const { S, redraw } = globalThis.__solo!;
+    S.run!.scene = "den";
+    redraw();
+  });
+  await tab(page, "Play");
+  const salt = page.getByRole("group", { name: "What do you do?" }).getByRole("button").first();
+  await expect(salt).toBeDisabled();
+  await expect(salt).toContainText("You have nothing here that it wants more than you");
+});
+
+test("a check is rolled once, a fight won and a death cheated, and the gold comes home once", async ({ open }) => {
+  const page = await openSolo(open);
+  await importText(page, PROBE);
+  await expect(toast(page)).toHaveText("Imported Probe.");
+  for (const name of ["Choose a hero", "A quick hero", "Make the hero"]) await press(page, name);
+  await expect(toast(page)).toHaveText("Human Fighter is ready to play.");
+  await press(page, "Play Probe");
+  await press(page, "Begin");
+  await expect(scene(page)).toHaveText("Start");
+
+  await seed(page, 1);
+  await press(page, /^Look/);
+  const card = page.locator(".so-check");
+  for (const text of ["1d20 13 + 3 = 16", "Modifier: Wisdom +1, proficiency +2", "Success"])
+    await expect(card).toContainText(text);
+  const rolled = await card.textContent();
+  await page.reload();
+  await press(page, "Continue Probe");
+  await expect(card).toHaveText(rolled ?? "");
+  await press(page, "Continue");
+
+  await seed(page, 1);
+  await press(page, /^Hit/);
+  await expect(page.getByText("Order:")).toHaveText("Order: you 15 · Dummy 1");
+  await press(page, /^Longsword/);
+  await expect(page.getByRole("region", { name: "What happened" })).toContainText(
+    "Dummy takes 11 slashing damage. Dummy falls.",
+  );
+  await press(page, "Continue");
+  await expect(news(page).getByText("You")).toHaveText(["You earn 50 XP.", "You gain 25 gold."]);
+
+  await press(page, "Fall");
+  await seed(page, 42);
+  for (const face of [13, 9, 18, 14]) {
+    await press(page, "Roll a death saving throw");
+    await expect(news(page)).toContainText(`Death saving throw: ${face}.`);
+  }
+  const end = page.getByRole("region", { name: "A victory" });
+  await expect(end).toContainText("You finish with 1 of 12 hit points and 50 XP; +25 gold.");
+
+  await press(page, /^Send Human Fighter back/);
+  await press(page, "Only keep it in Solo");
+  await expect(toast(page)).toHaveText("Human Fighter is updated in Solo.");
+  await press(page, /^Send Human Fighter back/);
+  await press(page, "Send to Kestrelon Player");
+  await press(page, "Open Human Fighter");
+  await expect.poll(async () => (await openCharacter(page))?.coins?.gp).toBe(35);
+});
+
+for (const [device, theme] of [
+  ["phone", "dark"],
+  ["desktop", "light"],
+] as const) {
+  test(`no screen shuts anyone out, on a ${device}`, async ({ open }) => {
+    const page = await openSolo(open, { device, theme });
+    const devtools = await page.context().newCDPSession(page);
+    await devtools.send("Emulation.setCPUThrottlingRate", { rate: 1 }); // the examination itself need not be slow
+    await page.evaluate(AXE);
+    const check = async (screen: string) => {
+      const found = await page.evaluate(async () => {
+        const { axe } = globalThis as unknown as { axe: { run: (options: object) => Promise<AxeResults> } };
+        // The hero's strip and the foes are named by what they are, and say their figures beside it.
+        const { violations } = await axe.run({ rules: { "label-content-name-mismatch": { enabled: false } } });
+        const grave = violations.filter(({ impact }) => impact === "serious" || impact === "critical");
+        return grave.map(({ id, nodes }) => `${id}: ${nodes[0]?.html.slice(0, 160)} ${nodes[0]?.failureSummary}`);
+      });
+      expect(found, screen).toEqual([]);
+    };
+    /** Examines a sheet and closes it. */
+    const sheet = async (opener: string | RegExp, title: string) => {
+      await press(page, opener);
+      await expect(page.getByRole("dialog", { name: title })).toBeVisible();
+      await check(title);
+      await page.keyboard.press("Escape");
+    };
+
+    await check("library without a hero");
+    await press(page, "Play The Salt Stair");
+    await check("no heroes");
+    await press(page, "A ready-made hero");
+    await press(page, "Torva Redmane");
+    await press(page, "Begin");
+    await expect(scene(page)).toBeVisible();
+    await check("scene");
+    await sheet("Add a note", "Add a note");
+    await sheet(/^Save$/, "Save slots");
+    if (device === "phone") await sheet("Open Torva Redmane's sheet", "Torva Redmane");
+    await page.evaluate(() => {
+      const { S, redraw } = globalThis.__solo!;
+      S.run!.scene = "den";
+      redraw();
+    });
+    await press(page, /^Drive it off/);
+    await expect(page.getByRole("heading", { name: /^Fight/ })).toBeVisible();
+    await check("fight");
+    await tab(page, "Journal");
+    await check("journal");
+    await tab(page, "Library");
+    await sheet("Change hero", "Heroes");
+    await sheet("Details for The Salt Stair", "The Salt Stair");
+    await sheet("Menu", "Menu");
+    await tab(page, "Oracle");
+    await press(page, "New journal");
+    await press(page, "Start");
+    await press(page, "Someone");
+    await check("oracle");
+  });
+}
