@@ -56,7 +56,7 @@ async function readKeys(folder: string): Promise<KeyFile> {
   const path = join(folder, "keys.json");
   const read = (value: unknown) => {
     const { player, dm, secret } = record(value);
-    return player && dm && secret ? (value as KeyFile) : null;
+    return [player, dm, secret].every((one) => typeof one === "string" && one) ? (value as KeyFile) : null;
   };
   // A phone that comes with the new key is still the device that it was.
   const kept = await readOrSetAside(path, read, "there are new keys, so everybody needs the new links");
