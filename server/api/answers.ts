@@ -5,7 +5,7 @@ import { bodyLimit } from "hono/body-limit";
 import { record } from "../../src/core/read";
 import type { Refused } from "../characters";
 import type { Guest } from "../keys";
-import { inLineOf, LARGE, whenThereIsRoom } from "./large";
+import { hasTooManyParts, inLineOf, LARGE, whenThereIsRoom } from "./large";
 
 export type Env = { Bindings: HttpBindings; Variables: { guest: Guest } };
 export type Ask = Context<Env>;
@@ -23,7 +23,7 @@ export const fieldsOf = async (c: Ask) => record(await c.req.json().catch(() => 
 /** Of a body that is refused, so much is read to its end. */
 const READ_AWAY_MAX = 64 * MB;
 
-/** Refuses a body of more megabytes. */
+/** Refuses a body of more megabytes, and from players one that only looks small. */
 export function upTo(megabytes: number): MiddlewareHandler<Env> {
   const maxSize = megabytes * MB;
   const refuse = (c: Context) => c.json({ error: "this is too large for the table" }, 413);
@@ -45,11 +45,13 @@ export function upTo(megabytes: number): MiddlewareHandler<Env> {
     const length = c.req.header("Transfer-Encoding") === undefined ? c.req.header("Content-Length") : undefined;
     if (length !== undefined && Number(length) < LARGE) return next();
     if (length !== undefined && Number(length) > maxSize) return refuseAfter(c, Number(length));
+    const { device, role } = c.var.guest;
     const read = async () => {
-      await c.req.arrayBuffer().catch(() => {}); // the one who wants its fields finds none
-      return whenThereIsRoom(next);
+      const body = await c.req.arrayBuffer().catch(() => null); // the one who wants its fields finds none
+      if (role === "dm" || !body || !hasTooManyParts(new Uint8Array(body))) return whenThereIsRoom(next);
+      c.res = refuse(c); // what counts a body of unknown length passes no answer on
     };
-    return inLineOf(c.var.guest.device, async () => (length === undefined ? counting(c, read) : read()));
+    return inLineOf(device, async () => (length === undefined ? counting(c, read) : read()));
   };
 }
 

@@ -5,6 +5,23 @@ import { inTurn } from "../disk";
 export const LARGE = 65_536;
 const AT_ONCE = 3;
 
+/** Records, lists and entries of a body: the fullest character has a few thousand, and its texts and pictures are its size. */
+const PARTS_MAX = 100_000;
+
+const [QUOTE, BACKSLASH, COMMA, RECORD, LIST] = [...'"\\,{['].map((letter) => letter.charCodeAt(0));
+
+/** Whether a JSON text would take seconds to take apart, told from its bytes alone. */
+export function hasTooManyParts(json: Uint8Array): boolean {
+  let [parts, isText] = [0, false];
+  for (let at = 0; at < json.length && parts <= PARTS_MAX; at++) {
+    const byte = json[at];
+    if (byte === QUOTE) isText = !isText;
+    else if (isText && byte === BACKSLASH) at++;
+    else if (!isText && (byte === COMMA || byte === RECORD || byte === LIST)) parts++;
+  }
+  return parts > PARTS_MAX;
+}
+
 let places = AT_ONCE;
 const waiting: (() => void)[] = [];
 
