@@ -313,7 +313,7 @@ test("tells a window that was away what it missed, and nobody what is for anothe
 test("remembers inspiration for a phone that sleeps through an evening of rolls", async () => {
   await dm.post({ t: "insp:give", charId: "mira" });
   const msgs = Array.from({ length: 500 }, () => ({ msg: { t: "roll:report", total: 1, rolls: [1] } }));
-  for (let n = 0; n < 2; n++) await tobin.ask("/api/bus", { src: "ctobin", msgs });
+  for (let n = 0; n < 2; n++) await dm.ask("/api/bus", { src: "cdm", msgs });
   const heard: string[] = [];
   for (let read = 1, more = true; more; ) {
     const { events, more: isMore } = (await mira.ask(`/api/poll?cid=cback&read=${read}`)).said as unknown as PollAnswer;
@@ -325,12 +325,23 @@ test("remembers inspiration for a phone that sleeps through an evening of rolls"
   expect(heard.length).toBeLessThan(400);
 });
 
-test("reaches a window that has read further than a clock that was set back", async () => {
-  const read = Date.now() + 3_600_000;
-  const hear = async () => (await mira.ask(`/api/poll?cid=cmira&read=${read}`)).said.events;
-  await hear();
-  await dm.post({ t: "roll:report", total: 1, rolls: [1] });
-  expect(await hear()).toMatchObject([{ n: read + 1, msg: { t: "roll:report" } }]);
+test("no message has a number that a phone has read, whatever phones say and the clock does", async () => {
+  const hear = async (read: number) => (await tobin.ask(`/api/poll?cid=ctobin&read=${read}`)).said.events;
+  const say = async (read: number) => {
+    await dm.post({ t: "roll:report", total: 1, rolls: [1] });
+    const heard = (await hear(read)) as { n: number }[];
+    return heard.at(-1)?.n ?? 0;
+  };
+  const first = await say(1);
+  for (let day = 1; day <= 3; day++) await mira.ask(`/api/poll?cid=cmira&read=${first + day * 86_000_000}`);
+  const next = (await say(first)) - first;
+  expect([next > 0, next < 100]).toEqual([true, true]);
+  expect(await say(Date.now() * 2)).toBeGreaterThan(first); // as from a table that has gone
+  await table.close();
+  const yesterday = Date.now() - 86_400_000;
+  vi.spyOn(Date, "now").mockReturnValue(yesterday);
+  await start();
+  expect(await say(first)).toBeGreaterThan(first);
 });
 
 test("lets no player use up the ids of another window's messages", async () => {
@@ -575,6 +586,7 @@ test("starts with damaged files, and keeps them aside", async () => {
   await writeFile(join(folder, "board.jsonl"), lines.with(1, "{").join("\n"));
   const names = ["players.json", "assets.json", "keys.json", "session.json"];
   for (const name of names) await writeFile(join(folder, name), '{"a":');
+  await writeFile(join(folder, "keys.json"), '{"player":["a"],"dm":"b","secret":"c"}');
   await writeFile(join(folder, "characters", "moves.json"), "");
   await start();
   expect([table.board.doom, table.board.minis.length]).toEqual([3, 1]);

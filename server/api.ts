@@ -2,6 +2,7 @@
 import { RESPONSE_ALREADY_SENT } from "@hono/node-server/utils/response";
 import { type Context, Hono } from "hono";
 import { csrf } from "hono/csrf";
+import { HTTPException } from "hono/http-exception";
 import { isMessage } from "../src/core/bus/messages";
 import type { BusMessage } from "../src/core/bus/types";
 import { record, text } from "../src/core/read";
@@ -14,6 +15,7 @@ import type { Characters } from "./characters";
 import type { Gifts } from "./gifts";
 import type { Handouts } from "./handouts";
 import type { Guest } from "./keys";
+import { openPace } from "./pace";
 import type { Packs } from "./packs";
 import type { People } from "./people";
 import type { Post } from "./post";
@@ -42,7 +44,10 @@ export interface Table {
 /** Messages of one post. */
 const MESSAGES_MAX = 500;
 
-const NO_WINDOW = "this window has no id of its own, or this browser has too many of them";
+/** What a player reads behind "it did not reach the table". */
+const NO_ROOM = "the table has no room for another window: close some, or ask your DM for a character";
+const TOO_FAST = "too much came at once, wait a moment and try again";
+const NO_ID = "this window has no id";
 
 /** The phones show that their key no longer holds when a refusal has these words. */
 const KEY_REQUIRED = "key required: open the table again with the DM's current link";
@@ -64,8 +69,14 @@ const readMark = (c: Ask) => {
   return given === undefined ? null : Number(given) || 0;
 };
 
-export function tableApi(table: Table, guestOf: (c: Context) => Guest | null): Hono<Env> {
+/** `shareOf` answers whose part of the table's room a guest uses; null for the DM, who always has some. */
+export function tableApi(
+  table: Table,
+  guestOf: (c: Context) => Guest | null,
+  shareOf: (guest: Guest) => string | null,
+): Hono<Env> {
   const { relay, post, session, people } = table;
+  const pace = openPace();
   const api = new Hono<Env>();
 
   api.use("/api/*", async (c, next) => {
@@ -81,21 +92,22 @@ export function tableApi(table: Table, guestOf: (c: Context) => Guest | null): H
 
   // ---- the bus
 
-  const listenerOf = (c: Ask, cid: unknown, read = readMark(c)) => {
+  const listenerOf = (c: Ask, cid: unknown) => {
     const id = text(cid, 40);
-    return id ? relay.listener(id, c.var.guest, read) : null;
+    if (!id) throw new HTTPException(400, { res: c.json({ error: NO_ID }, 400) });
+    return relay.listener(id, c.var.guest);
   };
 
   api.get("/api/events", (c) => {
     const listener = listenerOf(c, c.req.query("cid"));
-    if (!listener) return c.json({ error: NO_WINDOW }, 400);
+    if (!listener) return c.json({ error: NO_ROOM }, 503); // after which a window tries again
     relay.stream(listener, c.env.outgoing, readMark(c) ?? 0);
     return RESPONSE_ALREADY_SENT;
   });
 
   api.get("/api/poll", async (c) => {
     const listener = listenerOf(c, c.req.query("cid"));
-    if (!listener) return c.json({ error: NO_WINDOW }, 400);
+    if (!listener) return c.json({ error: NO_ROOM }, 503);
     const gone = new AbortController();
     c.env.outgoing.once("close", () => gone.abort());
     return json(
@@ -116,13 +128,19 @@ export function tableApi(table: Table, guestOf: (c: Context) => Guest | null): H
     const { src, msgs, ...single } = await fieldsOf(c);
     const posted = (Array.isArray(msgs) ? msgs : [single]).map(record);
     const marks = posted.map(({ read }) => (typeof read === "number" ? read : null));
-    const listener = listenerOf(c, src, marks[0] ?? null);
-    if (!listener) return c.json({ error: NO_WINDOW }, 400);
+    const listener = listenerOf(c, src);
+    if (!listener) return c.json({ error: NO_ROOM }, 403); // phones show the words of no other answer
     if (posted.length > MESSAGES_MAX || !posted.every(({ msg }) => isMessage(msg)))
       return c.json({ error: "this is no message" }, 400);
     const refused: { at: number; error: string }[] = [];
     const written: Promise<unknown>[] = [];
+    const share = shareOf(c.var.guest);
     for (const [at, { msg }] of posted.entries()) {
+      if (share !== null && !pace.takes(share, msg as BusMessage)) {
+        refused.push({ at, error: TOO_FAST });
+        continue;
+      }
+      if (share !== null) await pace.turn();
       const taken = await post.take(listener, msg as BusMessage, marks[at] ?? Number.POSITIVE_INFINITY);
       if (taken.refused !== null) refused.push({ at, error: taken.refused });
       taken.written.catch(() => {}); // it is heard of below

@@ -4,16 +4,14 @@ import { createHash } from "node:crypto";
 import { mkdir, readdir, rename } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { classLevels } from "../src/character/charmodel";
+import { isPicture } from "../src/character/file";
 import type { CharacterListing } from "../src/character/store";
 import { record, text } from "../src/core/read";
 import { type Kept, keptText } from "./bytes";
 import { clearUnfinished, inTurn, readWhole, writeTogether, writeWhole } from "./disk";
+import { BY_DM, type Held, OTHERS, ROOM, seatedOf, seatOf } from "./seats";
 
 const ID_MAX = 200;
-
-/** Characters of one device, and of a table. */
-const HELD_MAX = 40;
-const TABLE_MAX = 400;
 
 /** Letters of a record after a gift: well below what a phone may save, or its player could not save any more. */
 const GIFTED_MAX = 3_000_000;
@@ -23,9 +21,8 @@ const RECORDS_MAX = 32_000_000;
 const PORTRAIT_MAX = 230_000;
 
 /** What is known of a stored character without its record. */
-interface Sheet {
+interface Sheet extends Held {
   rev: number; // grows with every write
-  device: string | null; // who holds it; null when nobody has claimed it
   mtime: number; // last written, Unix seconds
   row: Omit<CharacterListing, "id" | "mtime" | "bound" | "mine">;
 }
@@ -49,8 +46,14 @@ export interface Characters {
   listText: (device: string, isAll: boolean) => Buffer;
   /** The record as JSON text; null for the DM, who reads every one. */
   read: (id: string, device: string | null) => Promise<Answer<Kept>>;
-  /** Writes a record; a free id becomes this device's. `create` refuses an id that is taken. */
-  save: (id: unknown, data: unknown, device: string, create: boolean) => Promise<Answer<{ rev: number }>>;
+  /** Writes a record; a free id becomes this device's. `create` refuses an id that is taken. The DM always has room. */
+  save: (
+    id: unknown,
+    data: unknown,
+    device: string,
+    create: boolean,
+    isDm?: boolean,
+  ) => Promise<Answer<{ rev: number }>>;
   claim: (id: unknown, device: string) => Promise<Answer<object>>;
   /** Hands a character to a device, or to nobody; answers who had it. */
   assign: (id: unknown, device: string | null) => Promise<Answer<{ before: string | null }>>;
@@ -72,6 +75,8 @@ export interface Characters {
   holder: (id: string) => string | null;
   heldBy: (device: string) => string[];
   name: (id: string) => string;
+  /** Devices with a share of their own of what the table has room for. */
+  seated: () => ReadonlySet<string>;
 }
 
 export const refuse = (status: Refused["status"], code: string, error: string): Refused => ({
@@ -108,7 +113,7 @@ function rowOf(data: Readonly<Record<string, unknown>>): Sheet["row"] {
     cls: line(data.cls),
     background: line(data.background),
     level: typeof data.level === "number" && data.level > 0 ? data.level : 1,
-    portrait: typeof data.portrait === "string" && data.portrait.length <= PORTRAIT_MAX ? data.portrait : "",
+    portrait: isPicture(data.portrait) && data.portrait.length <= PORTRAIT_MAX ? data.portrait : "",
     ...(classes && { classes }),
   };
 }
@@ -136,11 +141,20 @@ function recentRecords() {
   };
 }
 
+const DATA = ',"data":';
+
+/** The record in a file's text, which is not taken apart for it: a large one would keep everybody waiting. */
+function bodyIn(text: string | null): string {
+  const at = text?.indexOf(DATA) ?? -1; // in an id before it, the quotes would be escaped
+  if (!text || at < 0) throw new Error("no sheet");
+  return text.slice(at + DATA.length, text.lastIndexOf("}"));
+}
+
 /** A file's text taken apart; throws for one that is no character. */
 function readFile(text: string | null): { id: string; body: string; data: Fields } & Omit<Sheet, "row"> {
-  const { id, rev, device, mtime, data } = JSON.parse(text ?? "");
+  const { id, rev, device, seat = 1, mtime, data } = JSON.parse(text ?? "");
   if (typeof id !== "string" || typeof rev !== "number") throw new Error("no sheet");
-  return { id, rev, device: device ?? null, mtime, data: record(data) as Fields, body: JSON.stringify(data) };
+  return { id, rev, device: device ?? null, seat, mtime, data: record(data) as Fields, body: JSON.stringify(data) };
 }
 
 export async function openCharacters(tableFolder: string, now: () => number = Date.now): Promise<Characters> {
@@ -157,9 +171,9 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
     if (!name.endsWith(".json")) continue;
     const path = join(folder, name);
     try {
-      const { id, rev, device, mtime, data } = readFile(await readWhole(path));
+      const { id, data, body, ...about } = readFile(await readWhole(path));
       if (path !== fileOf(folder, id)) throw new Error("no sheet");
-      sheets.set(id, { rev, device, mtime, row: rowOf(data) });
+      sheets.set(id, { ...about, row: rowOf(data) });
     } catch (failure) {
       damaged.add(path);
       console.warn(`[kestrelon] ${path} cannot be read and is left as it is:`, failure);
@@ -173,21 +187,23 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
   const textOf = async (id: string): Promise<Kept> => {
     const found =
       records.get(id) ??
-      (await load(async () => records.get(id) ?? keptText(readFile(await readWhole(fileOf(folder, id))).body)));
+      (await load(async () => records.get(id) ?? keptText(bodyIn(await readWhole(fileOf(folder, id))))));
     records.set(id, found);
     return found;
   };
 
   const bodyOf = async (id: string): Promise<string> => (await textOf(id)).body;
 
-  const fileText = (id: string, { rev, device, mtime }: Sheet, body: string) =>
-    `${JSON.stringify({ id, rev, device, mtime }).slice(0, -1)},"data":${body}}`;
+  const fileText = (id: string, { row, ...about }: Sheet, body: string) =>
+    `${JSON.stringify({ id, ...about }).slice(0, -1)}${DATA}${body}}`;
 
   let lists = new Map<string, Buffer>(); // as JSON, for each device, until anything changes
+  let seated = seatedOf(sheets.values());
 
   const keep = (id: string, sheet: Sheet, body: string) => {
     lists = new Map();
     sheets.set(id, sheet);
+    seated = seatedOf(sheets.values());
     records.set(id, keptText(body));
   };
 
@@ -200,22 +216,32 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
   const barrier = (sheet: Sheet, device: string) =>
     sheet.device === device ? null : sheet.device === null ? UNCLAIMED : ANOTHERS;
 
-  const newer = (data: Readonly<Fields>, rev: number, device: string | null): Sheet => ({
+  const newer = (data: Readonly<Fields>, rev: number, { device, seat }: Held): Sheet => ({
     rev,
     device,
+    seat,
     mtime: Math.floor(now() / 1000),
     row: rowOf(data),
   });
 
   const heldBy = (device: string) => [...sheets].filter(([, sheet]) => sheet.device === device).map(([id]) => id);
 
+  /** Whether a device may hold one more character. */
+  const hasRoom = (device: string) => {
+    const all = [...sheets.values()];
+    const then = seatedOf([...all, { device, seat: seatOf(all, device) }]);
+    const shareOf = (one: string | null) => (one === null || then.has(one) ? one : OTHERS);
+    return all.filter((sheet) => shareOf(sheet.device) === shareOf(device)).length < ROOM.characters;
+  };
+
   /** Whether a change from outside would leave a player without room for their own. */
   const isTooLarge = (body: string, before: string) => body.length > GIFTED_MAX && body.length > before.length + 100;
 
   /** The changed record of a character, ready to be written. */
-  const changed = (id: string, data: Fields, { rev, device }: Sheet) => {
+  const changed = (id: string, data: Fields, sheet: Sheet) => {
+    const { rev } = sheet;
     const next = { ...data, _rev: rev + 1 };
-    return { id, sheet: newer(next, rev + 1, device), body: JSON.stringify(next) };
+    return { id, sheet: newer(next, rev + 1, sheet), body: JSON.stringify(next) };
   };
 
   const list: Characters["list"] = (device, isAll = false) => {
@@ -250,7 +276,7 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
       return (device !== null && barrier(sheet, device)) || { ok: true, ...(await textOf(id)) };
     },
 
-    save: (id, data, device, create) =>
+    save: (id, data, device, create, isDm = false) =>
       write(async () => {
         const given = record(data);
         if (typeof id !== "string" || !id.trim() || id.length > ID_MAX || given !== data)
@@ -260,14 +286,17 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
         const barred = sheet && barrier(sheet, device);
         if (sheet && create) return refuse(409, "collision", "a character with this id is on the table already");
         if (barred) return barred;
-        if (!sheet && (sheets.size >= TABLE_MAX || heldBy(device).length >= HELD_MAX)) return NO_ROOM;
+        if (!sheet && !isDm && !hasRoom(device)) return NO_ROOM;
         // A number too large to count on, as a damaged file may hold, would make the stored sheet unreadable.
         const base = Number.isSafeInteger(given._rev) ? Number(given._rev) : null;
         if (sheet && base !== null && base < sheet.rev)
           return refuse(409, "stale", "this sheet was changed from another screen");
         const rev = Math.max(sheet?.rev ?? 0, base ?? 0) + 1;
-        const next = { ...given, _rev: rev };
-        await put(id, newer(next, rev, device), JSON.stringify(next));
+        const { portrait, ...rest } = given;
+        // A web address there would make every phone that lists the character ask a stranger for it.
+        const next = { ...(portrait === "" || isPicture(portrait) ? given : rest), _rev: rev };
+        const held = sheet ?? { device, seat: seatOf(sheets.values(), device) };
+        await put(id, newer(next, rev, held), JSON.stringify(next));
         saves.set(id, (saves.get(id) ?? 0) + 1);
         return { ok: true, rev };
       }),
@@ -278,7 +307,10 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
         if (typeof id !== "string" || !sheet) return NOT_HERE;
         if (sheet.device !== null && sheet.device !== device)
           return refuse(409, "taken", "another player has this character");
-        if (sheet.device === null) await put(id, { ...sheet, device }, await bodyOf(id));
+        if (sheet.device === null) {
+          if (!hasRoom(device)) return { ...NO_ROOM, status: 403 }; // 409 is another player's
+          await put(id, { ...sheet, device, seat: seatOf(sheets.values(), device) }, await bodyOf(id));
+        }
         return { ok: true };
       }),
 
@@ -286,7 +318,7 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
       write(async () => {
         const sheet = typeof id === "string" ? sheets.get(id) : undefined;
         if (typeof id !== "string" || !sheet) return NOT_HERE;
-        if (sheet.device !== device) await put(id, { ...sheet, device }, await bodyOf(id));
+        if (sheet.device !== device) await put(id, { ...sheet, device, seat: BY_DM }, await bodyOf(id));
         return { ok: true, before: sheet.device };
       }),
 
@@ -331,7 +363,7 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
         const path = fileOf(folder, id);
         await rename(path, `${path}.removed-${now()}`);
         sheets.delete(id);
-        lists = new Map();
+        lists = new Map(); // and no seat changes: nobody held it
         records.drop(id);
         return { ok: true };
       }),
@@ -341,5 +373,6 @@ export async function openCharacters(tableFolder: string, now: () => number = Da
     heldBy,
     holder: (id) => sheets.get(id)?.device ?? null,
     name: (id) => sheets.get(id)?.row.name ?? "",
+    seated: () => seated,
   };
 }

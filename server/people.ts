@@ -7,7 +7,7 @@ import { inTurn, readOrSetAside, writeWhole } from "./disk";
 const GONE_MS = 15_000;
 const NAME_MAX = 32;
 
-/** Devices that the table remembers; of more, those that came first and are not there give way. */
+/** Devices that the table remembers; of more, those that came first, are not there and have no seat give way. */
 const DEVICES_MAX = 300;
 
 /** One device as the DM sees it. */
@@ -24,7 +24,11 @@ export interface People {
   list: () => Person[];
 }
 
-export async function openPeople(folder: string, now: () => number = Date.now): Promise<People> {
+export async function openPeople(
+  folder: string,
+  seated: () => ReadonlySet<string>,
+  now: () => number = Date.now,
+): Promise<People> {
   const path = join(folder, "players.json");
   const kept = await readOrSetAside(
     path,
@@ -38,7 +42,7 @@ export async function openPeople(folder: string, now: () => number = Date.now): 
   const makeRoom = (devices: Map<string, unknown>) => {
     for (const device of devices.keys()) {
       if (devices.size <= DEVICES_MAX) return;
-      if (!isThere(device)) devices.delete(device);
+      if (!isThere(device) && !seated().has(device)) devices.delete(device);
     }
   };
 

@@ -2,11 +2,10 @@
 // only for the characters that the sending device holds.
 
 import { myTurn } from "../src/combat/seat";
-import { MINI_MAX } from "../src/core/board/limits";
 import { sanitizeMini } from "../src/core/board/minis";
 import { sanitizeFx } from "../src/core/board/state";
 import type { BoardState, Square } from "../src/core/board/types";
-import { ownHead, PLAYER_FX_MAX } from "../src/core/board/zones";
+import { ownHead, PLAYER_FX_MAX, zoneOwner } from "../src/core/board/zones";
 import { isRequestId } from "../src/core/bus/messages";
 import type { ActRoll, AimMark, AimRing, BusMessage, DiceTotal, MessageType } from "../src/core/bus/types";
 import { findById, number, ownerTag, record, text, trimmed, whole } from "../src/core/read";
@@ -19,6 +18,8 @@ export interface Sender {
   characters: () => string[]; // those that the device holds
   nameOf: (charId: string) => string;
   board: BoardState;
+  /** Whether there is room for one more of them on the board, of which these are there already: each with its owner's tag. */
+  hasPlace: (what: "tokens" | "areas", owners: readonly string[]) => boolean;
 }
 
 /** The message as it goes on, or why it does not: words that stand behind "it was refused: ". */
@@ -32,8 +33,7 @@ const UNREADABLE = "the message could not be read";
 /** Creatures that one character may have summoned at once: Conjure Animals with the highest slot. */
 const SUMMONS_MAX = 32;
 
-/** Places on the board that only the DM fills. */
-const DM_PLACES = 40;
+const FULL = "the board is too full for it, ask your DM to make room";
 
 const list = (value: unknown, max: number): unknown[] => (Array.isArray(value) ? value.slice(0, max) : []);
 const inFight = (board: BoardState) => board.combat?.active === true;
@@ -113,7 +113,7 @@ function aim(msg: Fields, charId: string, board: BoardState): Checked {
   return { t: "aim:set", at, rings, cells, marks, pc: true };
 }
 
-function addToken(msg: Fields, { owns, board }: Sender): Checked {
+function addToken(msg: Fields, { owns, board, hasPlace }: Sender): Checked {
   const mini = record(msg.mini);
   const id = text(mini.id, 80);
   const owner = text(mini.owner, 80);
@@ -124,21 +124,24 @@ function addToken(msg: Fields, { owns, board }: Sender): Checked {
   if (findById(board.minis, id)) return "that token is on the board already";
   const summoned = board.minis.filter((one) => one.owner === ownerTag(owner) && !one.id.startsWith("pc:"));
   if (isSummon && summoned.length >= SUMMONS_MAX) return `${SUMMONS_MAX} summoned creatures at once are the most`;
-  if (board.minis.length >= MINI_MAX - DM_PLACES) return "the board is too full for it, ask your DM to make room";
+  const owners = board.minis.map((one) => one.owner ?? "");
+  if (!hasPlace("tokens", owners)) return FULL;
   const { name, color, gx, gy, img, monster } = mini;
   const cells = isSummon ? mini.cells : 1;
   const token = sanitizeMini({ id, owner, name, cells, color, gx, gy, img, monster: isSummon ? monster : undefined });
   return token ? { t: "mini:add", mini: token, ...(isSummon && { summon: true }) } : UNREADABLE;
 }
 
-function addArea(msg: Fields, { owns, board }: Sender): Checked {
+function addArea(msg: Fields, { owns, board, hasPlace }: Sender): Checked {
   const owner = text(msg.owner, 80) || text(record(msg.fx).owner, 80);
   const fx = sanitizeFx(msg.fx);
   if (!owns(owner)) return NOT_YOURS;
   const own = ownHead(owner);
-  if (fx?.mode !== "zone" || !fx.id.startsWith(own)) return UNREADABLE;
+  if (fx?.mode !== "zone" || !fx.id.startsWith(own) || zoneOwner(fx.id) !== owner) return UNREADABLE;
   if (board.fx.filter((one) => one.id.startsWith(own)).length >= PLAYER_FX_MAX)
     return `${PLAYER_FX_MAX} areas at once are the most`;
+  const owners = board.fx.map(({ id }) => zoneOwner(id));
+  if (!findById(board.fx, fx.id) && !hasPlace("areas", owners)) return FULL;
   return { t: "fx:add", fx: { ...fx, owner }, owner };
 }
 
@@ -148,7 +151,7 @@ function report(msg: Fields, { owns, characters, nameOf }: Sender): BusMessage {
   const owner = owns(named) ? named : held.length === 1 ? held[0] : undefined;
   return only({
     t: "roll:report",
-    who: (owner && nameOf(owner)) || trimmed(msg.who, 64) || "player",
+    who: (owner && nameOf(owner)) || "player", // whoever may choose a name may choose "The DM"
     owner,
     expr: text(msg.expr, 64),
     total: number(msg.total, -1e6, 1e6, 0),

@@ -6,14 +6,15 @@ import { sanitizeFx, sanitizeLight, sanitizeState } from "../src/core/board/stat
 import type { BoardState } from "../src/core/board/types";
 import { BOARD_TYPES, subjectOf } from "../src/core/bus/messages";
 import type { BusMessage, MessageType, NoticeFields } from "../src/core/bus/types";
-import { findById } from "../src/core/read";
+import { findById, ownerTag } from "../src/core/read";
 import type { KeptBoard } from "./board";
 import type { Characters } from "./characters";
 import type { Handouts } from "./handouts";
 import { openInspiration } from "./inspiration";
 import type { Guest } from "./keys";
-import { checkPlayerPost } from "./playerposts";
+import { checkPlayerPost, type Sender } from "./playerposts";
 import { type Listener, type Relay, SERVER } from "./relay";
+import { hasPlace, OTHERS } from "./seats";
 import { changesOrder, type Owns, secretsOf, visibleAim, visibleBoard, visibleChange, visibleOrder } from "./sight";
 import type { TokenPictures } from "./tokenpictures";
 
@@ -147,6 +148,20 @@ export function openPost(
     (device: string): Owns =>
     (charId) =>
       characters.holder(charId) === device;
+
+  /** What a device may still put on the board, beside what lies there. */
+  const placesFor =
+    (device: string): Sender["hasPlace"] =>
+    (what, owners) => {
+      const seated = characters.seated();
+      const shareOf = (one: string) => (seated.has(one) ? one : OTHERS);
+      const holders = new Map(characters.all().map((one) => [ownerTag(one.id), one.device]));
+      const placed = owners.map((owner) => {
+        const holder = holders.get(ownerTag(owner)) ?? null;
+        return holder === null ? null : shareOf(holder);
+      });
+      return hasPlace(what, what === "tokens" ? MINI_MAX : FX_MAX, placed, shareOf(device), seated.size);
+    };
 
   /** Windows with the same view see the same, so that they share one text. */
   const viewOf = ({ role, device }: Guest, secrets = secretsOf(kept.board)): string => {
@@ -304,6 +319,7 @@ export function openPost(
         characters: () => characters.heldBy(from.guest.device),
         nameOf: characters.name,
         board: kept.board,
+        hasPlace: placesFor(from.guest.device),
       };
       // What a phone aims at gets its place here, also when the DM plays on it.
       const isFree = from.guest.role === "dm" && posted.t !== "aim:pc";

@@ -7,6 +7,8 @@ import { subjectOf } from "../src/core/bus/messages";
 import type { BusMessage, MessageType, RelayEnvelope } from "../src/core/bus/types";
 import { bodyOf, LARGE, once } from "./bytes";
 import type { Guest } from "./keys";
+import { byClock, type Numbers, numbersFrom } from "./numbers";
+import { ROOM } from "./seats";
 
 const HEARTBEAT_MS = 15_000;
 const POLL_MS = 20_000;
@@ -21,13 +23,10 @@ const NEWS_MAX = 300;
 const BATCH = 200;
 const OUTBOX_MAX = 1000;
 
-/** Windows of one device. */
-const WINDOWS_MAX = 24;
+/** Windows of a share that fell asleep, and whose owner is remembered. */
+const ASLEEP_MAX = 500;
 
-/** Ids of windows whose owner is remembered, long after they fell asleep. */
-const OWNERS_MAX = 10_000;
-
-/** Of more windows than that, one that has been silent for this long gives way. */
+/** When a share has no room for another window, one that has been silent for this long gives way. */
 const SILENT_MS = 10_000;
 
 /** A stream that leaves this many bytes unread is cut: the window comes back for the whole board. */
@@ -57,9 +56,6 @@ const KEPT: ReadonlySet<string> = new Set<MessageType>([
   "handout:clear",
   "handout:revoke",
 ]);
-
-/** How far this computer's clock may have been set back since a window last read. */
-const CLOCK_MS = 24 * 3_600_000;
 
 /** What stands around the messages in the answer to a poll. */
 const [FIRST, COMMA, LAST, LAST_OF_MORE] = ['{"events":[', ",", '],"more":false}', '],"more":true}'].map((text) =>
@@ -104,6 +100,12 @@ export interface Listener {
   heardAt: number; // when it last asked for something
 }
 
+/** What the relay knows of the table. */
+export interface Office {
+  shareOf: (guest: Guest) => string | null; // of the room for windows; null for the DM's, who always has some
+  numbers: Numbers;
+}
+
 export interface PollRequest {
   read: number | null; // the number of the last message that the window has read; null when it does not say
   resync: boolean; // an answer got lost: begin with the whole board
@@ -112,11 +114,8 @@ export interface PollRequest {
 }
 
 export interface Relay {
-  /**
-   * The window of a request, which has read up to a number or does not say; null when another device uses its id, or its own
-   * has too many windows.
-   */
-  listener: (cid: string, guest: Guest, read: number | null) => Listener | null;
+  /** The window of a request; null when another device uses its id, or there is no room for one more. */
+  listener: (cid: string, guest: Guest) => Listener | null;
   listeners: () => Iterable<Listener>;
   stream: (to: Listener, out: ServerResponse, read: number) => void;
   /** Answers a PollAnswer as JSON, after a while when there is nothing to say. */
@@ -132,10 +131,17 @@ export interface Relay {
 }
 
 /** `wholeBoard` answers the board as this window may see it, once one is known, and what lies on the table. */
-export function openRelay(wholeBoard: (to: Listener) => BusMessage[], now: () => number = Date.now): Relay {
+export function openRelay(
+  wholeBoard: (to: Listener) => BusMessage[],
+  now: () => number = Date.now,
+  {
+    shareOf = ({ device, role }) => (role === "dm" ? null : device),
+    numbers = numbersFrom(byClock(now)),
+  }: Partial<Office> = {},
+): Relay {
   const windows = new Map<string, Listener>();
-  const owners = new Map<string, Guest>(); // of the windows' ids, which every message tells to all
-  let count = Math.floor(now() / 1000) * 1000; // above every number from before a restart
+  // By their ids, which every message tells to all. Each share has its own list, so that nobody's windows push out another's.
+  const asleep = new Map<string | null, Map<string, Guest>>();
 
   let news: News[] = [];
   const texts = new WeakMap<BusMessage, Buffer>();
@@ -180,7 +186,7 @@ export function openRelay(wholeBoard: (to: Listener) => BusMessage[], now: () =>
   };
 
   const tell: Relay["tell"] = (src, msg, isFor) => {
-    const n = ++count;
+    const n = numbers.next();
     for (const to of windows.values()) if (isFor(to)) send(to, n, src, msg);
     if (!KEPT.has(msg.t)) return;
     const subject = subjectOf(msg);
@@ -200,7 +206,7 @@ export function openRelay(wholeBoard: (to: Listener) => BusMessage[], now: () =>
     to.wantsBoard = false;
     const all = wholeBoard(to);
     if (all.length) to.outbox = to.outbox.filter((one) => one.isKept);
-    for (const msg of all) send(to, ++count, SERVER, msg);
+    for (const msg of all) send(to, numbers.next(), SERVER, msg);
   };
 
   const catchUp = (to: Listener) => {
@@ -209,52 +215,73 @@ export function openRelay(wholeBoard: (to: Listener) => BusMessage[], now: () =>
     to.wake?.();
   };
 
+  /** Forgets a window, but not whose it is. */
+  const forget = (one: Listener) => {
+    const { cid, guest } = one;
+    windows.delete(cid);
+    one.stream?.end();
+    one.stream = null;
+    one.wake?.();
+    const share = shareOf(guest);
+    const own = asleep.get(share) ?? new Map<string, Guest>();
+    asleep.set(share, own);
+    own.delete(cid);
+    own.set(cid, guest);
+    const oldest = own.keys().next();
+    if (own.size > ASLEEP_MAX && !oldest.done) own.delete(oldest.value);
+  };
+
+  const isSilent = (one: Listener, ms: number) => !one.stream && !one.wake && now() - one.heardAt > ms;
+
   const beat = setInterval(() => {
-    for (const [id, one] of windows) {
+    for (const one of windows.values()) {
       one.stream?.write("data: {}\n\n");
-      if (!one.stream && !one.wake && now() - one.heardAt > FORGET_MS) windows.delete(id);
+      if (isSilent(one, FORGET_MS)) forget(one);
     }
   }, HEARTBEAT_MS);
   beat.unref();
 
-  /** Whether one more window of a device may come. */
-  const makeRoom = (device: string): boolean => {
-    const own = [...windows.values()].filter((one) => one.guest.device === device);
-    if (own.length < WINDOWS_MAX) return true;
-    const silent = own.find((one) => !one.stream && !one.wake && now() - one.heardAt > SILENT_MS);
-    return silent !== undefined && windows.delete(silent.cid);
-  };
-
-  /** Whether a window may go by this id. Nobody takes another's, but the DM gets back what a player took after a restart. */
-  const mayBe = (cid: string, guest: Guest): boolean => {
-    const owner = owners.get(cid);
-    const isTheirs = owner !== undefined && owner.device !== guest.device;
-    if (isTheirs && (guest.role !== "dm" || owner.role === "dm")) return false;
-    if (isTheirs) {
-      windows.get(cid)?.stream?.end();
-      windows.delete(cid);
+  /** Whether one more window of a guest may come. */
+  const makeRoom = (guest: Guest): boolean => {
+    const share = shareOf(guest);
+    if (share === null) return true;
+    let count = 0;
+    let silent: Listener | null = null;
+    for (const one of windows.values()) {
+      if (shareOf(one.guest) !== share) continue;
+      count++;
+      if (!silent && isSilent(one, SILENT_MS)) silent = one;
     }
-    return true;
+    if (count < ROOM.windows) return true;
+    if (silent) forget(silent);
+    return silent !== null;
   };
 
-  const own = (cid: string, guest: Guest) => {
-    owners.delete(cid);
-    owners.set(cid, guest);
-    const oldest = owners.keys().next();
-    if (owners.size > OWNERS_MAX && !oldest.done) owners.delete(oldest.value);
+  const ownerOf = (cid: string): Guest | undefined => {
+    const awake = windows.get(cid)?.guest;
+    return awake ?? asleep.get(null)?.get(cid) ?? [...asleep.values()].find((own) => own.has(cid))?.get(cid);
   };
+
+  /** What a window has read; null when it does not say, or names a number that no message has had. */
+  const readBy = (read: number | null) => (read !== null && read <= numbers.last() ? read : null);
 
   return {
-    listener: (cid, guest, read) => {
-      // Numbers come from the clock at the start. They go on from the highest that a window has had, or it would take none.
-      if (read !== null && read > count && read < count + CLOCK_MS) count = read;
-      if (!mayBe(cid, guest)) return null;
+    listener: (cid, guest) => {
+      const owner = ownerOf(cid);
+      const isTheirs = owner !== undefined && owner.device !== guest.device;
+      // Nobody takes another's id, but the DM gets back what a player took after a restart.
+      if (isTheirs && (guest.role !== "dm" || owner.role === "dm")) return null;
       const known = windows.get(cid);
-      if (!known && !makeRoom(guest.device)) return null;
-      if (!known) own(cid, guest);
-      const one: Listener = known ?? {
+      if (known && !isTheirs && known.guest.role === guest.role) {
+        known.heardAt = now();
+        return known;
+      }
+      // With another key it is another window: what was opened with the old one must not hear what the new one may.
+      if (known) forget(known);
+      if (!makeRoom(guest)) return null;
+      const one: Listener = {
         cid,
-        since: count,
+        since: numbers.last(),
         guest,
         isDisplay: false,
         stream: null,
@@ -264,10 +291,8 @@ export function openRelay(wholeBoard: (to: Listener) => BusMessage[], now: () =>
         wantsBoard: true,
         boardAt: null,
         answered: 0,
-        heardAt: 0,
+        heardAt: now(),
       };
-      one.guest = guest;
-      one.heardAt = now();
       windows.set(cid, one);
       return one;
     },
@@ -290,11 +315,12 @@ export function openRelay(wholeBoard: (to: Listener) => BusMessage[], now: () =>
       to.stream = out;
       to.outbox = [];
       // In the order of their numbers: a window that is cut off in between says up to where it got.
-      for (const parcel of newsFor(to, read)) write(to, parcel);
+      for (const parcel of newsFor(to, readBy(read) ?? 0)) write(to, parcel);
       sendBoard(to);
     },
 
-    poll: async (to, { read, resync, wait, gone }) => {
+    poll: async (to, { read: said, resync, wait, gone }) => {
+      const read = readBy(said);
       to.wake?.();
       if (!to.isPolling) to.outbox = newsFor(to, read ?? 0);
       to.isPolling = true;
@@ -321,7 +347,7 @@ export function openRelay(wholeBoard: (to: Listener) => BusMessage[], now: () =>
       return bodyOf([FIRST, ...events, to.outbox.length > BATCH ? LAST_OF_MORE : LAST]);
     },
 
-    next: () => ++count,
+    next: numbers.next,
     send,
     tell,
     catchUp,

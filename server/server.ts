@@ -17,13 +17,15 @@ import { takeFolder } from "./folder";
 import { openGifts } from "./gifts";
 import { openHandouts } from "./handouts";
 import { type Hook, throughHook } from "./hook";
-import { openKeys } from "./keys";
+import { type Guest, openKeys } from "./keys";
+import { openNumbers } from "./numbers";
 import { openPacks } from "./packs";
 import { openPasses } from "./passes";
 import { openPeople } from "./people";
 import { openPost, type Post } from "./post";
 import { openRecording } from "./recording";
 import { openRelay, type Relay } from "./relay";
+import { OTHERS } from "./seats";
 import { openSession } from "./session";
 import { openTokenPictures, TOKENS } from "./tokenpictures";
 import { openUploads } from "./uploads";
@@ -109,7 +111,9 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
   const handouts = await openHandouts(dataDir, campaign.id);
   const worldMap = await openWorldMap(dataDir);
   const post: Post = openPost(board, characters, { pictures, handouts }, () => relay);
-  const relay: Relay = openRelay(post.wholeBoard);
+  const shareOf = ({ device, role }: Guest) =>
+    role === "dm" ? null : characters.seated().has(device) ? device : OTHERS;
+  const relay: Relay = openRelay(post.wholeBoard, Date.now, { shareOf, numbers: await openNumbers(dataDir) });
   const files = serveFiles([{ at: "", folder: pages }]);
   const assets = serveFiles([
     { at: "assets", folder: uploads.folder },
@@ -148,14 +152,14 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
     uploads,
     session: await openSession(dataDir),
     packs: openPacks(dataDir),
-    people: await openPeople(dataDir),
+    people: await openPeople(dataDir, characters.seated),
     gifts: openGifts(characters, post.tell),
     campaign,
     handouts,
     recording: await openRecording(dataDir),
     worldMap,
   };
-  app.route("/", tableApi(table, guestOf));
+  app.route("/", tableApi(table, guestOf, shareOf));
   app.all("/api/*", (c) => c.json({ error: "this table has no such service" }, 404));
 
   app.get("/assets/manifest.json", (c) => {

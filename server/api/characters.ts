@@ -23,7 +23,8 @@ export function addCharacters(api: Hono<Env>, table: Table): void {
 
   api.post("/api/characters", upTo(4), async (c) => {
     const { id, data, create } = await fieldsOf(c);
-    const saved = await characters.save(id, data, c.var.guest.device, create === true);
+    const { device, role } = c.var.guest;
+    const saved = await characters.save(id, data, device, create === true, role === "dm");
     if (!saved.ok) return refusal(c, saved);
     post.tell({ t: "char:saved", id: String(id), rev: saved.rev });
     return c.json(saved);

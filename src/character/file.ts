@@ -118,8 +118,10 @@ function readRecord(character: Record<string, unknown>): StoreResult<CharacterRe
   return ok(character as unknown as CharacterRecord);
 }
 
-const isPortrait = (value: unknown): boolean =>
-  typeof value === "string" && value.length <= MAX_PORTRAIT && PORTRAIT.test(value);
+/** Whether a portrait is the picture itself: an address could be anybody's. */
+export const isPicture = (value: unknown): value is string => typeof value === "string" && PORTRAIT.test(value);
+
+const isPortrait = (value: unknown): boolean => isPicture(value) && value.length <= MAX_PORTRAIT;
 
 /** One line to tell a character by: "High Elf · Wizard · level 1"; empty for no record. */
 export function characterSummary(record: unknown): string {

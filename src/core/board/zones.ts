@@ -19,6 +19,11 @@ export function ownHead(charId: string): string {
   return `p:${charId}:`;
 }
 
+/** Whose area this is, from its id; "" for one of the DM's. */
+export function zoneOwner(id: string): string {
+  return /^p:([^:]*):/.exec(id)?.[1] ?? "";
+}
+
 /** A spell's name as its areas' ids have it. Here an apostrophe becomes a dash, unlike in the ids of a fight's options. */
 export function spellSlug(name: string | null | undefined): string {
   return (name ?? "")

@@ -142,7 +142,7 @@ export async function openOffice(seed: number, log?: string[]): Promise<Office> 
       case "/api/poll": {
         const { searchParams: asked } = url;
         const read = Number(asked.get("read")) || 0;
-        const listener = relay.listener(asked.get("cid") ?? "", guest, read);
+        const listener = relay.listener(asked.get("cid") ?? "", guest);
         if (!listener) return { status: 400, body: {} };
         const gone = new AbortController().signal;
         return done(
@@ -151,7 +151,7 @@ export async function openOffice(seed: number, log?: string[]): Promise<Office> 
       }
       case "/api/bus": {
         const { src, msgs, ...single } = given as { src: string; msgs?: { msg: BusMessage; read: number }[] };
-        const listener = relay.listener(src, guest, null);
+        const listener = relay.listener(src, guest);
         if (!listener) return { status: 400, body: {} };
         const refused: { at: number; error: string }[] = [];
         for (const [at, { msg, read }] of (msgs ?? [single as { msg: BusMessage; read: number }]).entries()) {
@@ -206,7 +206,7 @@ export async function openOffice(seed: number, log?: string[]): Promise<Office> 
           clock.after(500, connect);
           return;
         }
-        const listener = relay.listener(cid, guest, read);
+        const listener = relay.listener(cid, guest);
         if (!listener) throw new Error("no place at the table");
         const ends: (() => void)[] = [];
         let isLive = true;

@@ -1,0 +1,33 @@
+import { expect, test } from "vitest";
+import { hasPlace, OTHERS, ROOM, SEATS, seatedOf, seatOf } from "./seats";
+
+test.each([
+  ["tokens", 200, 40],
+  ["areas", 100, 20],
+] as const)("greedy players leave everybody else their %s, and the DM the last ones", (what, max, forDm) => {
+  const placed: (string | null)[] = [];
+  const fill = (share: string) => {
+    const before = placed.length;
+    while (hasPlace(what, max, placed, share, SEATS)) placed.push(share);
+    return placed.length - before;
+  };
+  expect(fill("druid")).toBeGreaterThanOrEqual(32);
+  const others = Array.from({ length: SEATS - 1 }, (_, n) => `p${n}`);
+  expect([...others, OTHERS].map(fill)).toEqual(Array(SEATS).fill(ROOM[what]));
+  expect(placed.length).toBeLessThanOrEqual(max - forDm);
+  // With a horde of the DM's on the board, the players share what is left but for the DM's last places.
+  placed.splice(0, placed.length, ...Array(max / 2).fill(null));
+  for (const share of others) fill(share);
+  expect(fill(OTHERS)).toBeGreaterThan(1);
+});
+
+test("the first to hold a character and those whom the DM hands one have a seat, as long as they hold any", () => {
+  const held: { device: string | null; seat: number }[] = [];
+  for (let n = 0; n < 20; n++) held.push({ device: `d${n}`, seat: seatOf(held, `d${n}`) });
+  expect([seatOf(held, "d3"), seatOf(held, "new")]).toEqual([4, 21]);
+  held.push({ device: "mira", seat: 0 }, { device: "d0", seat: 1 });
+  held[0] = { device: null, seat: 0 };
+  expect([...seatedOf(held)].sort()).toEqual(["mira", ...Array.from({ length: 12 }, (_, n) => `d${n}`)].sort());
+  held.pop();
+  expect([seatedOf(held).has("d0"), seatedOf(held).has("d12")]).toEqual([false, true]);
+});
