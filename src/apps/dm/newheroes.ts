@@ -78,12 +78,12 @@ function review(cards: readonly HeroCard[], origin: string, took: readonly strin
 
 function arrivalCard(arrival: Arrival, took: readonly string[]): HTMLElement {
   const { card, known } = arrival;
-  const saves = ABILS.map((key) => `${key.toUpperCase()} ${fmtMod(card.saves[key])}`).join("  ");
-  const made = h("section", { class: "dm-hero jw-stack" }, [
+  const saves = ABILS.flatMap((key) => ["  ", el("span", null, `${key.toUpperCase()} ${fmtMod(card.saves[key])}`)]);
+  const made = h("section", { class: "dm-hero dm-arrival" }, [
     el("h3", null, card.name),
     el("p", "jw-meta", playedLine(card)),
     figures(card),
-    el("p", "num dm-saves-line", `Saves ${saves}`),
+    h("p", { class: "num dm-saves-line" }, ["Saves", ...saves]),
   ]);
   if (took.length) {
     made.append(
@@ -115,15 +115,14 @@ function arrivalCard(arrival: Arrival, took: readonly string[]): HTMLElement {
 
 /** Adds the heroes and brings cards up to date; answers what was done. */
 function take(arrivals: readonly Arrival[]): string {
-  const updated = new Set<HeroCard>();
+  let updated = 0;
   let added = 0;
   for (const { card, known, isUpdate } of arrivals) {
     const at = known && isUpdate ? S.party.indexOf(known) : -1;
     const old = S.party[at]; // gone when another of them took its place: then both stay
     if (old) {
-      const next = { ...card, id: old.id, notes: card.notes || old.notes };
-      S.party[at] = next;
-      updated.add(next);
+      S.party[at] = { ...card, id: old.id, notes: card.notes || old.notes };
+      updated += 1;
     } else {
       const isTaken = S.party.some(({ id }) => id === card.id);
       S.party.push(isTaken ? { ...card, id: freshId("h") } : card);
@@ -133,7 +132,7 @@ function take(arrivals: readonly Arrival[]): string {
   save("party");
   const counts = [
     added && `${counted(added, "hero", "heroes")} added`,
-    updated.size && `${counted(updated.size, "card")} updated`,
+    updated && `${counted(updated, "card")} updated`,
   ];
   return `${counts.filter(Boolean).join(", ")}.`;
 }

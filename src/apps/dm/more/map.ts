@@ -74,7 +74,7 @@ export function mapSheet(): void {
       const grids = oneOf("Grid", GRIDS, type, (picked) => {
         type = picked;
       });
-      grids.classList.add("dm-two");
+      grids.classList.add("dm-kinds", "two");
       body.classList.add("jw-stack");
       body.append(
         el(

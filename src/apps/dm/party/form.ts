@@ -80,7 +80,8 @@ export function editCard(card: HeroCard | null): void {
     );
   openEditor(card ? `Edit ${card.name}` : "Add a hero", {
     content: [
-      h("div", { class: "jw-grid2" }, [labelled(name), labelled(player), labelled(species)]),
+      h("div", { class: "jw-grid2" }, [labelled(name), labelled(player)]),
+      labelled(species),
       labelled(classes),
       figures(ac, max, cur, temp, speed, init),
       figures(perception, insight, investigation, darkvision),

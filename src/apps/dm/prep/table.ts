@@ -7,13 +7,12 @@ import { monsterWords } from "../markdown";
 import { findByName, linkify, linkTo, prose } from "../notebook";
 import { exportSheet } from "../prepio";
 import { S, save } from "../store";
-import type { AfterPlay, CastCard, PrepSession, SavedEncounter } from "../types";
+import type { AfterPlay, CastCard, PrepDecision, PrepSession, SavedEncounter } from "../types";
 import { editSession } from "./sessionform";
 
 /** Opens a stored session to read from. What is ticked and noted there is kept at once. */
 export function openAtTable(session: PrepSession): void {
-  const { title, date, sections } = session;
-  const { cheat, open, hooks, cast, places, toolbox, cold, pre, after } = sections;
+  const { title, date } = session;
   openSheet(
     title || "Session",
     (body, close) => {
@@ -21,89 +20,74 @@ export function openAtTable(session: PrepSession): void {
         close();
         next();
       };
-      const run = (fight: SavedEncounter) => leaveFor(() => void runEncounter(fight));
-      const fights = toolbox.flatMap((id) => S.encounters.find((one) => one.id === id) ?? []);
+      const edit = leaveFor(() => editSession(session));
       body.classList.add("jw-stack");
       body.append(
         el("p", "jw-meta", `${date} · AT THE TABLE`),
-        h("div", { class: "jw-row" }, [
-          button(
-            "Edit",
-            leaveFor(() => editSession(session)),
-          ),
-          button("Export or send", () => exportSheet(session)),
-        ]),
-        h("div", null, [
-          part("DM Cheat Sheet", cheat.trim(), cheatSheet(cheat), true),
-          part("State at Open", open.trim(), prose(open)),
-          part(
-            "Hooks",
-            hooks.length,
-            hooks.flatMap(({ text, anchors, pressure }, i) => [
-              h("p", null, [`${i + 1}. `, ...linkify(text)]),
-              ...said("Anchors", anchors),
-              ...said("Pressure", pressure),
-            ]),
-          ),
-          part("Cast", cast.length, cast.flatMap(person)),
-          part(
-            "Places",
-            places.length,
-            places.flatMap(({ name, tags, can }) => [
-              el("h4", null, name),
-              ...(tags ? [h("p", null, linkify(tags))] : []),
-              ...(can ? [h("p", null, linkify(can))] : []),
-            ]),
-          ),
-          part(
-            "Encounter Toolbox",
-            toolbox.length,
-            fights.map((fight) => fightLine(fight, run(fight))),
-          ),
-          part(
-            "Cold Close options",
-            cold.length,
-            cold.map((image, i) => h("p", null, [`${i + 1}. `, ...linkify(image)])),
-          ),
-          part(
-            "Pre-Decisions",
-            pre.length,
-            pre.map((decision) => {
-              const box = check("", decision.done, (isDone) => {
-                decision.done = isDone;
-                keep();
-              });
-              box.append(h("span", null, linkify(decision.text)));
-              return h("div", null, [box]);
-            }),
-          ),
-          part("After-Play Notes", true, afterFields(after)),
-        ]),
+        h("div", { class: "jw-row" }, [button("Edit", edit), button("Export or send", () => exportSheet(session))]),
+        h(
+          "div",
+          null,
+          partsOf(session, (fight) => leaveFor(() => void runEncounter(fight))),
+        ),
       );
     },
     { wide: true },
   );
 }
 
-function keep(): void {
-  save("sessions");
-  shell()?.rerender("prep");
+function partsOf({ sections }: PrepSession, running: (fight: SavedEncounter) => () => void): HTMLElement[] {
+  const { cheat, open, hooks, cast, places, toolbox, cold, pre, after } = sections;
+  const fights = toolbox.flatMap((id) => S.encounters.find((one) => one.id === id) ?? []);
+  const gone = toolbox.length && !fights.length ? [el("p", "jw-meta", "Its encounters were deleted.")] : [];
+  const numbered = (text: string, i: number) => h("p", null, [`${i + 1}. `, ...linkify(text)]);
+  const cheatSheet = cheat.trim()
+    ? h("div", { class: "jw-prose dm-cheat" }, prose(cheat))
+    : el("p", "jw-meta", "Nothing on the cheat sheet.");
+  return [
+    part("DM Cheat Sheet", cheat.trim() !== "", [cheatSheet], true),
+    part("State at Open", open.trim() !== "", [page(prose(open))]),
+    part("Hooks", hooks.length, [
+      page(
+        hooks.flatMap(({ text, anchors, pressure }, i) => [
+          numbered(text, i),
+          ...said("Anchors", anchors),
+          ...said("Pressure", pressure),
+        ]),
+      ),
+    ]),
+    part("Cast", cast.length, [page(cast.flatMap(person))]),
+    part("Places", places.length, [
+      page(
+        places.flatMap(({ name, tags, can }) => [
+          el("h4", null, name),
+          ...[tags, can].filter(Boolean).map((text) => h("p", null, linkify(text))),
+        ]),
+      ),
+    ]),
+    part("Encounter Toolbox", fights.length || gone.length > 0, [
+      ...fights.map((fight) => fightLine(fight, running(fight))),
+      ...gone,
+    ]),
+    part("Cold Close options", cold.length, [page(cold.map(numbered))]),
+    part("Pre-Decisions", pre.length, [page(pre.map(decisionLine))]),
+    part("After-Play Notes", true, [afterFields(after)]),
+  ];
 }
 
 /** A part to open. It says how much is in it, or that there is nothing. */
-function part(heading: string, full: string | number | boolean, content: readonly Child[], isOpen = false) {
+function part(heading: string, full: number | boolean, content: readonly HTMLElement[], isOpen = false): HTMLElement {
   return h("details", { class: "dm-part", open: isOpen }, [
     h("summary", null, [
       full ? heading : `${heading} (empty)`,
       typeof full === "number" && full > 0 && el("small", null, full),
     ]),
-    h("div", { class: "jw-prose" }, content),
+    ...content,
   ]);
 }
 
-const cheatSheet = (text: string): HTMLElement[] => [
-  text.trim() ? h("div", { class: "dm-cheat" }, prose(text)) : el("p", "jw-meta", "Nothing on the cheat sheet."),
-];
+/** Text to be read. */
+const page = (content: readonly Child[]): HTMLElement => h("div", { class: "jw-prose" }, content);
 
 /** A word for what follows it; nothing for an empty text. */
 const said = (word: string, text: string): HTMLElement[] =>
@@ -133,6 +117,16 @@ function fightLine(fight: SavedEncounter, run: () => void): HTMLElement {
   ]);
 }
 
+function decisionLine(decision: PrepDecision): HTMLElement {
+  const box = check("", decision.done, (isDone) => {
+    decision.done = isDone;
+    save("sessions");
+    shell()?.rerender("prep");
+  });
+  box.append(h("span", null, linkify(decision.text)));
+  return h("div", null, [box]);
+}
+
 const AFTER: readonly (readonly [keyof AfterPlay, string])[] = [
   ["diverged", "Diverged"],
   ["canon", "New canon"],
@@ -141,7 +135,7 @@ const AFTER: readonly (readonly [keyof AfterPlay, string])[] = [
 ];
 
 /** Written after the game, often on a phone that is put away in the middle of a sentence: each letter is kept. */
-const afterFields = (after: AfterPlay): HTMLElement[] => [
+const afterFields = (after: AfterPlay): HTMLElement =>
   h(
     "div",
     { class: "jw-stack" },
@@ -157,5 +151,4 @@ const afterFields = (after: AfterPlay): HTMLElement[] => [
         }),
       ),
     ),
-  ),
-];
+  );
