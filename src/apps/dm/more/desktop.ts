@@ -54,6 +54,9 @@ export async function desktopSheet(): Promise<void> {
       if (found.ok) {
         await setKey("desktop", target.join ? (target.url.split("?")[0] ?? "") : target.origin);
         await trust(found.url);
+        // The cockpit does not fade in, and the browser reports an error when only one of two pages asks for it.
+        document.getElementById("jwFade")?.remove();
+        void document.documentElement.offsetWidth; // the browser takes note
         location.href = found.url;
       } else say(found.error);
       go.disabled = false; // whoever comes back by the browser's Back finds the sheet as it was left
