@@ -36,26 +36,21 @@ export function addNote(from: Partial<NotebookEntry>): NotebookEntry | null {
 /** The first entry of a name, in any case and accents; null for none. */
 export function findByName(name: string): NotebookEntry | null {
   const key = nameKey(name);
-  return S.notes.find((note) => foldedOf(note).name === key) ?? null;
+  return S.notes.find((note) => foldedName(note) === key) ?? null;
 }
 
-/** An entry as a search reads it: folded once, however often it is looked through. Entries are replaced, never changed. */
-interface Folded {
-  name: string;
-  all: string; // name, text and tags
+/** Gives of an entry what `fold` made of it before: entries are replaced, never changed. */
+function remembered(fold: (note: NotebookEntry) => string): (note: NotebookEntry) => string {
+  const known = new WeakMap<NotebookEntry, string>();
+  return (note) => {
+    const text = known.get(note) ?? fold(note);
+    known.set(note, text);
+    return text;
+  };
 }
 
-const folded = new WeakMap<NotebookEntry, Folded>();
-
-function foldedOf(note: NotebookEntry): Folded {
-  let known = folded.get(note);
-  if (!known) {
-    const { name, body, tags } = note;
-    known = { name: nameKey(name), all: foldSearch(`${name} ${body} ${tags}`) };
-    folded.set(note, known);
-  }
-  return known;
-}
+const foldedName = remembered(({ name }) => nameKey(name));
+const foldedText = remembered(({ name, body, tags }) => foldSearch(`${name} ${body} ${tags}`));
 
 // ---------------------------------------------------------------- links in texts
 
@@ -96,8 +91,8 @@ function found(): NotebookEntry[] {
   const words = foldSearch(view.words).split(/\s+/).filter(Boolean);
   return S.notes
     .filter((note) => !view.kind || note.type === view.kind)
-    .filter((note) => words.every((word) => foldedOf(note).all.includes(word)))
-    .sort((a, b) => compare(foldedOf(a).name, foldedOf(b).name));
+    .filter((note) => words.every((word) => foldedText(note).includes(word)))
+    .sort((a, b) => compare(foldedName(a), foldedName(b)));
 }
 
 const compare = (a: string, b: string) => (a < b ? -1 : Number(a > b));
