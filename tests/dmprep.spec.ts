@@ -214,3 +214,52 @@ test("a map is sent with its grid, unless the Map app would refuse it", async ({
   expect([kind, payload.name]).toEqual(["map", "old mill 2"]);
   expect(payload.grid).toEqual({ type: "hex-flat", cellPx: 35, offsetX: 0, offsetY: 0, feet: 5 });
 });
+
+test("a session sent into its own campaign runs the encounter that came along", async ({ open }) => {
+  const page = await open(PAGE);
+  const fight = {
+    id: "e1",
+    name: "Toll at the causeway",
+    monsters: [{ name: "Bandit", count: 2 }],
+    exit: "They flee.",
+  };
+  const session = { id: "s1", title: "Low tide", date: "2026-12-05", sections: { toolbox: ["e1"] } };
+  await take(page, linkOf("prep", { sessions: [session], encounters: [fight] }));
+  await press(page, "Add");
+  await press(page, /Low tide 0 cast cards/);
+  await press(page, "Export or send");
+  await press(page, "Send as a Kestrelon file");
+  const file = await saved(page, "Save to this device");
+  await press(page, "Close");
+  await take(page, file);
+  await press(page, "Add");
+  await press(page, /Low tide \(copy\) 0 cast cards/);
+  await part(page, "Encounter Toolbox").locator("summary").click();
+  await press(page, "Run Toll at the causeway in Fight");
+  await expect(page.locator("#pane-fight")).toContainText("Bandit 2");
+
+  // What the Codex sends finds its place too.
+  await take(page, linkOf("entry", { kind: "Monster", name: "goblin" }));
+  await press(page, /^Add to the fight/);
+  await expect(page.locator("#pane-fight")).toContainText("Goblin");
+  const spell = {
+    level: 0,
+    casting_time: "1 action",
+    components: ["V"],
+    description: ["It glows.", { name: "Later", text: "It fades." }],
+  };
+  await take(page, linkOf("entry", { kind: "spell", name: "Glow", source: "SRD51", record: spell }));
+  await expect(toast(page)).toHaveText('"Glow" is in the notebook.');
+  await press(page, /^Rule Glow/);
+  await expect(dialog(page).locator("p")).toHaveText([
+    "RULE · spell from Codex",
+    "Level: 0",
+    "Time: 1 action",
+    "It glows.",
+    "Later. It fades.",
+    "Source: SRD51",
+  ]);
+  await press(page, "Close");
+  await take(page, linkOf("entry", { kind: "monster", name: "Snark" }));
+  await expect(dialog(page).getByRole("alert")).toContainText("Snark is not in the SRD bestiary");
+});
