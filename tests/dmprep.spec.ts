@@ -235,7 +235,7 @@ test("a session sent into its own campaign runs the encounter that came along", 
   await press(page, "Add");
   await press(page, /Low tide \(copy\) 0 cast cards/);
   await part(page, "Encounter Toolbox").locator("summary").click();
-  await press(page, "Run Toll at the causeway in Fight");
+  await press(page, "Run in Fight");
   await expect(page.locator("#pane-fight")).toContainText("Bandit 2");
 
   // What the Codex sends finds its place too.

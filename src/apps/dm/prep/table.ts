@@ -60,7 +60,7 @@ function partsOf({ sections }: PrepSession, running: (fight: SavedEncounter) => 
     part("Places", places.length, [
       page(
         places.flatMap(({ name, tags, can }) => [
-          el("h4", null, name),
+          el("h3", null, name),
           ...[tags, can].filter(Boolean).map((text) => h("p", null, linkify(text))),
         ]),
       ),
@@ -94,7 +94,7 @@ const said = (word: string, text: string): HTMLElement[] =>
   text ? [h("p", null, [el("b", null, word), " ", ...linkify(text)])] : [];
 
 const person = ({ name, mannerism, tic, wants, wont, lines, beat }: CastCard): HTMLElement[] => [
-  h("h4", null, [findByName(name) ? linkTo(name) : name]),
+  h("h3", null, [findByName(name) ? linkTo(name) : name]),
   ...said("Mannerism", mannerism),
   ...said("Voice", tic),
   ...said("Wants", wants),
@@ -106,7 +106,7 @@ const person = ({ name, mannerism, tic, wants, wont, lines, beat }: CastCard): H
 function fightLine(fight: SavedEncounter, run: () => void): HTMLElement {
   const { name, exit } = fight;
   const way = button("Run in Fight", run, "primary");
-  way.ariaLabel = `Run ${name} in Fight`;
+  way.setAttribute("aria-description", name);
   return h("div", { class: "line named" }, [
     h("span", null, [
       el("b", null, name),
