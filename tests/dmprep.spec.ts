@@ -6,6 +6,8 @@ import type { LinkKind } from "../src/link/link";
 import { expect, test } from "./page";
 import { APP, openCharacter, playAlone } from "./phones";
 
+test.slow(); // whole stories
+
 const PAGE = "/dm.html";
 
 const dialog = (page: Page) => page.getByRole("dialog").last();
@@ -38,7 +40,7 @@ async function saved(page: Page, way: string): Promise<string> {
 test("a Player's hero shows the numbers of its sheet, and a level later its card is brought up to date", async ({
   open,
 }) => {
-  const player = await playAlone(open, "Pellam", { at: APP });
+  const player = await playAlone(open, "Pellam", { at: APP, device: "desktop" });
   const plates = await player.locator("#plates .plate:visible").allTextContents();
   expect(plates).toEqual(["13DC", "+5ATK", "12AC", "8/8HP", "30SPEED"]);
   const saves = await player.getByRole("button", { name: /^Roll \w+ save/ }).evaluateAll((all) =>
@@ -49,7 +51,7 @@ test("a Player's hero shows the numbers of its sheet, and a level later its card
   );
   const hero = (await openCharacter(player))!;
 
-  const page = await open(PAGE, { device: "phone", context: player.context() });
+  const page = await open(PAGE, { context: player.context() });
   await press(page, "Import a hero");
   await press(page, "Pellam Duskwright");
   await expect(dialog(page)).toContainText("Add Pellam Duskwright?");
