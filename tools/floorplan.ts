@@ -20,6 +20,9 @@ const LIBRARIES: Readonly<Record<string, readonly string[]>> = {
   gear: ["catalogue", "character", "rules"],
 };
 
+/** The libraries that the table server may import from, besides core/: nothing that draws, plays or asks the page. */
+const SERVER = ["catalogue", "character", "combat", "gear", "link", "table", "worldmap"];
+
 /** The library or the app that a path below src/ belongs to. */
 const houseOf = (path: string) => path.match(/^(apps\/)?[^/]+(?=\/)/)?.[0] ?? "";
 
@@ -55,6 +58,21 @@ function onlyTypes(statement: string): boolean {
   return list.length > 0 && list.every((name) => name.startsWith("type "));
 }
 
+/** What the table server loads of src/ that is not for it. */
+function serverFaults(): string[] {
+  const folder = resolve(SRC, "../server");
+  const files = readdirSync(folder, { recursive: true, encoding: "utf8" }).filter(
+    (file) => file.endsWith(".ts") && !file.endsWith(".test.ts"),
+  );
+  return files.flatMap((file) => {
+    const { now, later } = importsOf(readFileSync(join(folder, file), "utf8"));
+    const loaded = [...now, ...later].map((id) => relative(SRC, resolve(folder, dirname(file), id)));
+    return loaded
+      .filter((path) => !path.startsWith("..") && !["core", ...SERVER].includes(houseOf(path)))
+      .map((path) => `server/${file}: server/ may not import ${path}`);
+  });
+}
+
 function check(): string[] {
   const files = readdirSync(SRC, { recursive: true, encoding: "utf8" }).filter(
     (file) => file.endsWith(".ts") && !file.endsWith(".test.ts") && !file.endsWith(".d.ts"),
@@ -72,7 +90,7 @@ function check(): string[] {
       if (!mayImport(house, houseOf(to))) faults.push(`src/${file}: ${house}/ may not import ${to}`);
     }
   }
-  return [...faults, ...cyclesOf(graph)];
+  return [...faults, ...serverFaults(), ...cyclesOf(graph)];
 }
 
 /** Every cycle that a walk from each module in turn comes upon, once. */

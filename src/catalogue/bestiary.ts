@@ -1,5 +1,6 @@
 // Finding monsters: one row a name, by name or by challenge rating. Pure.
 import { isNumber } from "../core/read";
+import { byName } from "./byname";
 import { catalogue, preferNewest } from "./data/printings";
 import { foldSearch } from "./data/search";
 import type { MonsterRow } from "./rows";
@@ -53,12 +54,10 @@ export function isRated(cr: unknown, asked: number | null): boolean {
   return asked === null || (isNumber(cr) && Math.abs(cr - asked) < SAME_CR);
 }
 
-/** The rows that answer a search, names that begin with it first, at most 30. None for an empty search. */
+/** The rows that answer a search, the nearest names first, at most 30. None for an empty search. */
 export function searchMonsters(rows: readonly SearchableMonster[], q: string): SearchableMonster[] {
   const { text, cr } = parseQuery(q);
   if (!text && cr === null) return [];
   const rated = rows.filter((one) => isRated(one.cr, cr));
-  const begins = rated.filter(({ hay }) => hay.startsWith(text));
-  const holds = rated.filter(({ hay }) => !hay.startsWith(text) && hay.includes(text));
-  return [...begins, ...holds].slice(0, RESULTS_MAX);
+  return byName(rated, text, ({ hay }) => hay).slice(0, RESULTS_MAX);
 }

@@ -9,6 +9,7 @@ test.each([
   ["shield", ["Shield", "Shield Oil", "Shield Ring", "Tower Shield", "Arrow-Shield", "Windshield"]],
   ["SHIELD O", ["Shield Oil"]],
   ["thieves' to", ["Thieves’ Tools"]],
+  ["tools thieves'", ["Thieves’ Tools"]],
   ["s", []],
 ])("%j finds the nearest first, and of those the plain", (typed, names) => {
   const items = shop(

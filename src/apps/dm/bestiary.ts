@@ -1,4 +1,5 @@
 // The searchable list of monsters that the Build tab and the fight both add from. Every list of the page shares one search.
+import { byName } from "../../catalogue/byname";
 import { crText, foldSearch } from "../../catalogue/data";
 import type { MonsterRow } from "../../catalogue/rows";
 import { button, el, h } from "../../core/elements";
@@ -35,20 +36,14 @@ const MOST = 20; // of a monster at each tap
 
 const kindOf = ({ base_type, type }: MonsterRow) => base_type || type || "";
 
-/** The monsters that fit; those whose name begins with the words come first. */
+/** The monsters that fit, the nearest names first. */
 export function matching(rows: readonly MonsterRow[], { words, from, to, type }: Search): MonsterRow[] {
-  const asked = foldSearch(words).split(" ").filter(Boolean);
-  const whole = asked.join(" ");
   const isRated = ({ cr }: MonsterRow) => {
     const rating = isNumber(cr) ? cr : -1;
     return rating >= (from ?? -1) && rating <= (to ?? rating);
   };
-  const found = rows
-    .filter((m) => isRated(m) && foldSearch(kindOf(m)).startsWith(foldSearch(type)))
-    .map((m) => ({ m, name: foldSearch(m.name) }))
-    .filter(({ name }) => asked.every((word) => name.includes(word)));
-  const begins = ({ name }: { name: string }) => name.startsWith(whole);
-  return [...found.filter(begins), ...found.filter((one) => !begins(one))].map(({ m }) => m);
+  const fitting = rows.filter((m) => isRated(m) && foldSearch(kindOf(m)).startsWith(foldSearch(type)));
+  return byName(fitting, foldSearch(words).trim(), ({ name }) => foldSearch(name));
 }
 
 /** The list with its search and filters. `verb` names what its buttons do, for screen readers. */

@@ -1,12 +1,13 @@
 // What the DM hands to one character: things, coins, inspiration, and the character itself to another phone.
 
-import { foldSearch, loadFailed, loadItems, preferNewest } from "../../../catalogue/data";
+import { loadFailed, loadItems, preferNewest } from "../../../catalogue/data";
 import type { ItemRow } from "../../../catalogue/rows";
 import type { GiftRequest } from "../../../core/bus/answers";
 import { newId } from "../../../core/chance";
 import { COIN_KINDS, type CoinMap, coinWords } from "../../../core/coins";
 import { button, el, h, hint } from "../../../core/elements";
 import { dropDown, labelled, numberField } from "../../../core/fields";
+import { findItems } from "../../../gear/itemsearch";
 import { snapshot } from "../../../rules/tables/items";
 import { stepper } from "../../shared/parts";
 import { two, who } from "../parts";
@@ -46,15 +47,10 @@ async function loadAll(w: Cockpit): Promise<void> {
   w.paint();
 }
 
-function found(typed: string): ItemRow[] {
-  const wanted = foldSearch(typed).trim();
-  if (wanted.length < 2) return [];
-  const at = ({ name }: ItemRow) => foldSearch(name).indexOf(wanted);
-  return items
-    .filter((one) => at(one) >= 0 && one.name !== typed)
-    .sort((a, b) => at(a) - at(b))
+const found = (typed: string): ItemRow[] =>
+  findItems(items, typed)
+    .found.filter(({ name }) => name !== typed)
     .slice(0, FOUND);
-}
 
 async function send(w: Cockpit, on: Form, gift: Pick<GiftRequest, "item" | "qty" | "custom" | "coins">, words: string) {
   if (on.isBusy) return;

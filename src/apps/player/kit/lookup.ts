@@ -1,6 +1,7 @@
 // How the compendium finds things: the printings of one name make one entry, whose best printing is searched. Pure.
 
 import { isRated, parseQuery } from "../../../catalogue/bestiary";
+import { nameRank } from "../../../catalogue/byname";
 import {
   catalogue,
   crText,
@@ -84,17 +85,11 @@ export function conditionSlots(): SlotOf<"conditions">[] {
 
 // ---------------------------------------------------------------- searching
 
+/** Where an entry stands whose name answers less than its text. */
+const TEXT_ONLY = 5;
+
 /** Where entries that match as well as each other stand. */
 const CAT_ORDER: readonly CompendiumCat[] = ["conditions", "spells", "feats", "items", "monsters"];
-
-/** How well a name answers: 0 the name itself, 1 its beginning, 2 a word of it, 3 anywhere in it, 4 only in the text. */
-function rankOf({ fname }: CompendiumSlot, query: string): number {
-  if (fname === query) return 0;
-  const at = fname.indexOf(query);
-  if (at < 0) return 4;
-  if (at === 0) return 1;
-  return fname[at - 1] === " " ? 2 : 3;
-}
 
 /**
  * The entries that hold every word of a folded search, best match of the name first. "cr 5" asks for monsters of that rating:
@@ -106,7 +101,7 @@ export function search(slots: readonly CompendiumSlot[], query: string): Compend
   return slots
     .filter((slot) => cr === null || (slot.cat === "monsters" && isRated(slot.head.cr, cr)))
     .filter(({ hay }) => words.every((word) => hay.includes(word)))
-    .map((slot) => ({ slot, rank: rankOf(slot, text), cat: CAT_ORDER.indexOf(slot.cat) }))
+    .map((slot) => ({ slot, rank: nameRank(slot.fname, text) ?? TEXT_ONLY, cat: CAT_ORDER.indexOf(slot.cat) }))
     .sort((a, b) => a.rank - b.rank || a.cat - b.cat || (a.slot.fname < b.slot.fname ? -1 : 1))
     .map(({ slot }) => slot);
 }

@@ -1,24 +1,18 @@
 // Which rows of a list a search finds first, and which of them are one line. Pure.
+import { byName } from "../../../../catalogue/byname";
 import { printingRank } from "../../../../catalogue/data";
 import type { CatalogueRow } from "../../../../catalogue/rows";
 
-/** How well a name matches: the same, its beginning, the beginning of a word, within one, not at all. */
-function scoreOf(name: string, wanted: string): number {
-  const at = name.indexOf(wanted);
-  if (at < 0) return 4;
-  if (at === 0) return name === wanted ? 0 : 1;
-  return /[a-z0-9]/.test(name[at - 1]!) ? 3 : 2;
-}
-
 /**
- * The list by how well each name matches a search: the same, its beginning, the beginning of a word, within one, not at all.
- * Equal matches keep their order, and an empty search gives the list itself.
+ * The list by how well each name answers a search; those that only their text answers come last. Equal matches keep their
+ * order, and an empty search gives the list itself.
  */
 export function rankByName<Item>(list: readonly Item[], q: string, nameOf: (item: Item) => string): readonly Item[] {
   const wanted = q.trim().toLowerCase();
   if (!wanted) return list;
-  const scored = list.map((item) => ({ item, score: scoreOf(nameOf(item).toLowerCase(), wanted) }));
-  return scored.sort((a, b) => a.score - b.score).map(({ item }) => item);
+  const named = byName(list, wanted, (item) => nameOf(item).toLowerCase());
+  const isNamed = new Set(named);
+  return [...named, ...list.filter((item) => !isNamed.has(item))];
 }
 
 /** One line of the list: every printing of a name. */
