@@ -11,6 +11,7 @@ export type {
   StrictListing,
 } from "./store/capabilities";
 export { HostedStore } from "./store/hosted";
-export { type DeviceSave, LocalStore, onDeviceSave } from "./store/local";
+export { type DeviceSave, LocalStore, mendWith, onDeviceSave } from "./store/local";
 export { LocalPacks, type PackListing, type PackStore } from "./store/localpacks";
+export type { Mender, Parting } from "./store/parting";
 export { fail, mb, ok, type StoreRefusal, type StoreResult, type StoreSuccess, storeErrorText } from "./store/result";

@@ -375,26 +375,20 @@ async function step(run: Run): Promise<void> {
     close(run, screen);
     if (chance.is(0.8)) openScreen(run, device);
   } else if (roll < 74) {
-    // Nobody closes a window in the very moment in which another one saves.
-    if (isAlone && device.screens.length > 1) await world.pass(20);
     const isHeard = !screen.isFrozen;
     if (isHeard) {
       screen.happen("pagehide");
       void screen.save.saveNow();
     }
     close(run, screen, isHeard);
-    if (isAlone) await world.pass(500); // the last save is on its way, whatever becomes of the device
     openScreen(run, device);
   } else if (roll < 78) screen.happen("visibilitychange", "document");
   else if (roll < 80) {
     // A page that is left for another may come back as it was.
     if (!screen.isFrozen && chance.is(0.5)) {
-      if (isAlone && device.screens.length > 1) await world.pass(20);
       screen.leave();
     } else {
       screen.freeze(!screen.isFrozen);
-      // Nobody edits and closes a page within the moment in which it comes back and reads what has changed.
-      if (isAlone && !screen.isFrozen) await world.pass(1000);
     }
   } else if (roll < 84) {
     const rows = world.characters.list(device.id).characters.filter((row) => row.mine);
@@ -443,6 +437,9 @@ async function settleAlone(run: Run, device: Device): Promise<void> {
     void screen!.nameCharacter("Zoe");
     await world.pass(MINUTE);
   }
+  // What a window left as it went is stored by whoever reads next.
+  void screen!.app.store.list();
+  await world.pass(MINUTE);
 }
 
 /** With the table back for minutes, what can be saved has been, without another edit. */

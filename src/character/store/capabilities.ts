@@ -1,6 +1,7 @@
 // What both stores of characters offer, and what they answer.
 import type { ClassLevel } from "../charmodel";
 import type { CharacterRecord } from "../types";
+import type { Parting } from "./parting";
 import type { StoreResult } from "./result";
 
 /** What to do when an id is taken: write over what is there, or keep both. */
@@ -78,10 +79,11 @@ export interface CharacterStore {
    */
   create(record: CharacterRecord, old?: CharacterRecord | null): Promise<StoreResult<SaveAnswer, SaveAnswer>>;
   /**
-   * A last attempt while the page goes away, on the device in the place of `old`; false when it was not handed off, as with
-   * records above some 64 KB at a table.
+   * A last attempt while the page goes away; false when it was not handed off, as with records above some 64 KB at a table.
+   * The device notes what the edits began from, since another window may have saved meanwhile. Without room for a note it
+   * writes over what is there, but only with `isAlone`: nobody else is known to have written under that id.
    */
-  saveBeacon(record: CharacterRecord, old?: CharacterRecord): boolean;
+  saveBeacon(record: CharacterRecord, left?: Parting, isAlone?: boolean): boolean;
   /** Ties a sheet of the table to this device. Never rejects; on the device itself there is nothing to claim. */
   claim(id: string): Promise<ClaimAnswer>;
   /** Deletes a character; one that is not there counts as deleted. Always refused at a table. */

@@ -112,15 +112,22 @@ export async function attempt<Answer>(
   }
 }
 
-/** Every record by itself: with pictures in them, `getAll` takes Chromium five times as long. */
-function readEach<Row>(store: IDBObjectStore): { result: Row[] } {
+/**
+ * Every record by itself: with pictures in them, `getAll` takes Chromium five times as long. `then` runs once all are read, and
+ * may go on in the same transaction.
+ */
+export function readEach<Row>(store: IDBObjectStore, then: (all: Row[]) => void = () => {}): { result: Row[] } {
   const rows: IDBRequest<Row>[] = [];
+  const all = () => rows.map((request) => request.result);
   store.getAllKeys().onsuccess = (event) => {
     for (const key of (event.target as IDBRequest<IDBValidKey[]>).result) rows.push(store.get(key));
+    const last = rows.at(-1);
+    if (last) last.onsuccess = () => then(all());
+    else then([]);
   };
   return {
     get result() {
-      return rows.map((request) => request.result);
+      return all();
     },
   };
 }
@@ -128,7 +135,7 @@ function readEach<Row>(store: IDBObjectStore): { result: Row[] } {
 /** All records of a kind, or null when they could not be read. */
 export async function everything<Row>(shelf: Shelf): Promise<Row[] | null> {
   try {
-    const rows = await onShelf<Row[]>(shelf, "readonly", readEach);
+    const rows = await onShelf<Row[]>(shelf, "readonly", (store) => readEach(store));
     mark(true, null);
     return rows;
   } catch (failure) {

@@ -2,6 +2,7 @@
 
 import { asText } from "../../core/read";
 import { classLevels, levelNum } from "../charmodel";
+import { freeCharacterId } from "../file";
 import type { CharacterRecord } from "../types";
 import { isRecord } from "../values";
 import {
@@ -11,8 +12,8 @@ import {
   type StrictListing,
   takenSentence,
 } from "./capabilities";
-import { attempt, CUT_SHORT, cutShort, everything, health, isTaken, onShelf, type Wording } from "./database";
-import { landPartings, noteParting, type Parting } from "./parting";
+import { attempt, CUT_SHORT, cutShort, everything, health, isTaken, onShelf, readEach, type Wording } from "./database";
+import { landPartings, type Mender, noteParting, type Parting } from "./parting";
 import { fail, ok, type StoreRefusal, type StoreResult, storeErrorText } from "./result";
 
 /** A character as the database holds it. The revision in its record rises with every write, as at a table. */
@@ -113,20 +114,19 @@ async function write(record: CharacterRecord, old: CharacterRecord | null, how: 
   });
 }
 
-/** What a page leaves behind as it goes, each with the id that it had until now; null while it stays. */
+/** What a page leaves behind that could not be noted, each with the id that it had until now; null while it stays. */
 let lastWrites: (readonly [StoredCharacter, was: string])[] | null = null;
 
-/** A write that holds although the page is going away, where nothing can be read any more. */
-function writeLast(record: CharacterRecord, old: CharacterRecord): void {
+/** A write that holds in most browsers although the page is going away, where nothing can be read any more. */
+function writeLast(record: CharacterRecord, was: string): void {
   const character = packed(record);
   if ("ok" in character) return;
   character.data._rev = (character.data._rev || Date.now()) + 2; // a save that is still out may have the next
-  noteParting({ was: old.id, character });
   if (!lastWrites) {
     lastWrites = [];
     queueMicrotask(() => void makeLastWrites());
   }
-  lastWrites.push([character, old.id]);
+  lastWrites.push([character, was]);
 }
 
 /** All in one transaction: a second one would wait for the first, and be dropped with the page. */
@@ -147,22 +147,55 @@ async function makeLastWrites(): Promise<void> {
   );
 }
 
-/** Stores what a page wrote as it was left, unless that is there, or something newer. */
-async function land({ was, character }: Parting): Promise<void> {
-  const { id } = character;
-  const rev = revisionOf(character);
-  let isLate = false;
-  await onShelf("characters", "readwrite", (store) => {
-    const there: IDBRequest<StoredCharacter | undefined> = store.get(id);
-    there.onsuccess = () => {
-      isLate = revisionOf(there.result) < rev;
-      if (!isLate) return;
-      store.put(character);
-      if (was !== id) store.delete(was);
-    };
-    return there;
-  });
-  if (isLate) tellOthers({ id, rev, was });
+let mender: Mender | null = null;
+
+/** To be told by the Player how edits go onto a record that others have changed since. */
+export function mendWith(own: Mender): void {
+  mender = own;
+}
+
+const says = (c: CharacterRecord): string => JSON.stringify({ ...c, _rev: 0 });
+
+/** Where the edits that a page left go; null when there is nothing to write, "later" when only the Player can tell. */
+function placeFor(
+  left: Parting,
+  all: readonly StoredCharacter[],
+): { data: CharacterRecord; old?: StoredCharacter } | "later" | null {
+  const last = left.sent.at(-1) as CharacterRecord;
+  const states = [...(left.base ? [left.base] : []), ...left.sent];
+  const ids = new Set(states.map(({ id }) => id));
+  const isOf = (one: StoredCharacter) =>
+    mender ? mender.isOf(left, one.data) : states.some((state) => says(state) === says(one.data));
+  const own = all.filter(isOf);
+  const old = own.find(({ id }) => ids.has(id)) ?? own[0];
+  if (!old && !mender) return "later";
+  if (!old) return left.base ? null : { data: last }; // removed since then, or never stored
+  if (says(old.data) === says(last)) return null;
+  if (states.some((state) => says(state) === says(old.data))) return { data: last, old };
+  const data = mender?.mend(left, old.data);
+  return data === undefined ? "later" : data && { data, old };
+}
+
+/** Stores what a page had not stored as it was left; false when that has to wait for the Player. */
+async function land(left: Parting): Promise<boolean> {
+  let news: DeviceSave | null = null;
+  let isLater = false;
+  await onShelf("characters", "readwrite", (store) =>
+    readEach<StoredCharacter>(store, (all) => {
+      const place = placeFor(left, all);
+      isLater = place === "later";
+      if (!place || place === "later") return;
+      const { data, old } = place;
+      const others = all.filter((one) => one !== old).map((one) => one.id);
+      const id = freeCharacterId(data.id, new Set(others));
+      const rev = (revisionOf(old) || Date.now()) + 1;
+      store.put({ id, mtime: Math.floor(Date.now() / 1000), data: { ...data, id, _rev: rev } });
+      if (old && old.id !== id) store.delete(old.id);
+      news = { id, rev, was: old?.id ?? id };
+    }),
+  );
+  if (news) tellAll(news);
+  return !isLater;
 }
 
 // ---------------------------------------------------------------- the device's other windows
@@ -174,18 +207,32 @@ export interface DeviceSave {
   was?: string; // the id that it had until now
 }
 
+/** Says that a page has left something: it cannot put it into the database itself. */
+type News = DeviceSave | "left";
+
 let channel: BroadcastChannel | null = null;
+const hearers: ((news: DeviceSave) => void)[] = [];
 
 function otherWindows(): BroadcastChannel | null {
   if (typeof BroadcastChannel === "function") channel ??= new BroadcastChannel("kestrelon-characters");
   return channel;
 }
 
-const tellOthers = (news: DeviceSave): void => otherWindows()?.postMessage(news);
+const tellOthers = (news: News): void => otherWindows()?.postMessage(news);
+
+/** The edits of a page that has gone are news here too. */
+function tellAll(news: DeviceSave): void {
+  tellOthers(news);
+  for (const fn of hearers) fn(news);
+}
 
 /** Calls `fn` for every character of this device that another window has written. */
 export function onDeviceSave(fn: (news: DeviceSave) => void): void {
-  otherWindows()?.addEventListener("message", ({ data }: MessageEvent<DeviceSave>) => fn(data));
+  hearers.push(fn);
+  otherWindows()?.addEventListener("message", ({ data }: MessageEvent<News>) => {
+    if (data === "left") void landPartings(land);
+    else fn(data);
+  });
 }
 
 /** This device's database, shared by every app of the suite. A write that is reported as done has been committed. */
@@ -204,9 +251,11 @@ export const LocalStore: CharacterStore = {
     }),
   save: (record) => write(record, record, "put"),
   create: (record, old = null) => write(record, old, "add"),
-  saveBeacon(record, old = record) {
+  saveBeacon(record, left = { base: record, sent: [record] }, isAlone = true) {
     if (!record?.id) return false;
-    writeLast(record, old); // nobody is left to hear how it went
+    if (noteParting(left)) tellOthers("left");
+    else if (isAlone) writeLast(record, left.base?.id ?? record.id);
+    else return false;
     return true;
   },
   claim: async () => ({ ok: false, status: 0, data: { error: "nothing to claim without a DM" } }),

@@ -1,14 +1,40 @@
-// What a page wrote as it was left. Safari drops such a write to the database, so it is noted where a page can still write
-// at once, and whoever uses the characters next makes up for it.
+// What a page had not stored as it was left. A database drops what a page asks of it then, and nothing can be read any more to
+// merge with. So the edits are noted where a page can still write at once, each time under a key of its own and together with
+// what they were made on, and whoever uses the characters next puts them into the database.
+import { newId } from "../../core/chance";
 import type { CharacterRecord } from "../types";
 
-/** A character as it was written last, and the id that it had in the database until then. */
+/** The states of one character as a page knew them. */
 export interface Parting {
-  was: string;
-  character: { id: string; mtime: number; data: CharacterRecord };
+  base: CharacterRecord | null; // what was stored, with the id that it had; null when nothing was yet
+  sent: CharacterRecord[]; // the states since, oldest first: each may be stored by now. The last holds all edits
+}
+
+/** What the Player knows of its edits. The other apps leave to it what takes more than writing a state down. */
+export interface Mender {
+  /** Whether a stored record is this character, which may have another id by now. */
+  isOf: (left: Parting, stored: CharacterRecord) => boolean;
+  /** The stored record with the edits that it lacks, under the id that it should have; null when it lacks none. */
+  mend: (left: Parting, stored: CharacterRecord) => CharacterRecord | null;
 }
 
 const PREFIX = "jwp_parting:";
+
+/** Stands for the picture of the last state, which is far larger than all the rest. */
+const SAME_PICTURE = "as in the last";
+
+/** Notes what a page leaves; false where there is no room, or none is allowed. */
+export function noteParting({ base, sent }: Parting): boolean {
+  const last = sent.at(-1);
+  const light = (c: CharacterRecord) =>
+    c !== last && c.portrait && c.portrait === last?.portrait ? { ...c, portrait: SAME_PICTURE } : c;
+  try {
+    localStorage.setItem(PREFIX + newId(), JSON.stringify({ base: base && light(base), sent: sent.map(light) }));
+    return true;
+  } catch {
+    return false;
+  }
+}
 
 const noted = (): string[] => {
   try {
@@ -19,24 +45,26 @@ const noted = (): string[] => {
   }
 };
 
-export function noteParting(parting: Parting): void {
+function parse(text: string | null): Parting | null {
   try {
-    localStorage.setItem(PREFIX + parting.character.id, JSON.stringify(parting));
+    const { base, sent } = JSON.parse(text ?? "");
+    const last: CharacterRecord = sent.at(-1);
+    for (const c of [base, ...sent]) if (c?.portrait === SAME_PICTURE) c.portrait = last.portrait;
+    return last.id ? { base, sent } : null;
   } catch {
-    // No room, or none allowed: the write to the database is all that there is, and most browsers keep it.
+    return null; // taken up by another window meanwhile, or none of ours
   }
 }
 
-/** Hands every noted write to `land`, and forgets those that it has seen to. One that fails is tried again the next time. */
-export async function landPartings(land: (parting: Parting) => Promise<unknown>): Promise<void> {
+/** Hands everything noted to `land`, and forgets what that has seen to. What fails is tried again the next time. */
+export async function landPartings(land: (left: Parting) => Promise<boolean>): Promise<void> {
   for (const key of noted()) {
-    const text = localStorage.getItem(key);
-    if (!text) continue;
+    const left = parse(localStorage.getItem(key));
+    if (!left) continue;
     try {
-      await land(JSON.parse(text) as Parting);
+      if (await land(left)) localStorage.removeItem(key);
     } catch {
-      continue; // the database's own trouble: what asked for it now will say so
+      // the database's own trouble: what asked for it now will say so
     }
-    if (localStorage.getItem(key) === text) localStorage.removeItem(key);
   }
 }

@@ -24,6 +24,7 @@ import {
   type SaveLifecycle,
 } from "./save/state";
 import { resumeSaving, save, saveSoon } from "./save/write";
+import "./save/left";
 import { toast } from "./sheets";
 
 export { connectionLost, paintDeviceNote } from "./save/line";

@@ -77,15 +77,14 @@ export function resumeSaving(): void {
 function sendLast(): void {
   for (const life of lifecycles()) {
     const out = unanswered(life);
-    // Only over a record that is there, or that the device is about to have: nothing could be said of an id that turns out
-    // to be taken.
-    const there = life.base ?? (isJoined ? null : out?.data);
-    if (!there || !isUnsaved(life) || !isWritable(life) || isBehind(life)) continue;
+    // Only over a record that is there: at a table nothing could be said of an id that turns out to be taken.
+    if ((isJoined && (!life.base || isBehind(life))) || !isUnsaved(life) || !isWritable(life)) continue;
     const link = out && !life.edited ? out : seal(life, revisionOf(life.base), out?.data.id);
     // The device takes it whatever becomes of a save that is out. And a table that refuses the one may have taken the other.
     if (!isJoined || (link === out && life.writing)) link.on = null;
     keepCopy(life);
-    store.saveBeacon(link.data, there);
+    const left = { base: life.base, sent: life.sent.map(({ data }) => data) };
+    store.saveBeacon(link.data, left, !!(life.base ?? out) && !isBehind(life));
   }
 }
 
