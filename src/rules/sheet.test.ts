@@ -129,7 +129,9 @@ test("increases and feats raise a score to 20 at most, an epic boon to its own m
   expect(str(19, 0, "Athlete")).toEqual([20, 1]);
   expect(str(15, 2, "Athlete")).toEqual([19, 2]);
   expect(str(19, 0, "Boon")).toEqual([21, 2]);
-  expect([str("8", 0), str("abc", 0), str(null, 0), str(40, 0)].map(([score]) => score)).toEqual([9, 11, 11, 30]);
+  expect(
+    [str("8", 0), str("abc", 0), str(null, 0), str({ toString: 1 }, 0), str(40, 0)].map(([score]) => score),
+  ).toEqual([9, 11, 11, 11, 30]);
   expect([str(16, 4), str(22, 2)].map(([score]) => score)).toEqual([20, 23]);
 });
 

@@ -126,7 +126,7 @@ function featIncreases(build: Build, feats: readonly HeldFeat[]): FeatIncreases 
 
 /** A stored score or increase as a number; text counts as its digits. */
 const stored = (value: unknown, otherwise: number): number => {
-  const number = value === null || value === undefined ? Number.NaN : Number(value);
+  const number = typeof value === "number" || typeof value === "string" ? Number(value) : Number.NaN;
   return Number.isFinite(number) ? number : otherwise;
 };
 
