@@ -34,9 +34,14 @@ test("alone: a hero opens from the chooser, and a reload brings it back", async 
   const page = await playAlone(open, "Pellam", {
     before: async (page) => {
       page.on("request", (request) => asked.push(new URL(request.url()).pathname));
+      await page.exposeFunction("persist", () => asked.push("to keep the characters") > 0);
+      await page.addInitScript(() =>
+        Object.assign(StorageManager.prototype, { persist: Reflect.get(window, "persist") }),
+      );
     },
   });
   await expect(page.locator("#charNameText")).toHaveText("Pellam Duskwright");
+  expect(asked.filter((what) => what === "to keep the characters")).toHaveLength(1);
   await expect(page.locator("#plates .plate:visible")).toHaveText(["13DC", "+5ATK", "12AC", "8/8HP", "30SPEED"]);
   await expect(page.locator("#hdrSpeedPlate")).toHaveAttribute("aria-label", "Speed 30 ft");
   await page.reload();

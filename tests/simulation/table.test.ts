@@ -41,7 +41,7 @@ test("two windows that start from one copy without its base both keep their edit
   }
 });
 
-test("a page that closes writes nothing over what it has heard another window save", async () => {
+test("a page that closes loses neither its last edit nor what it has heard another window save", async () => {
   for (let seed = 1; seed <= 8; seed++) {
     const world = await makeWorld(seed, 1);
     const phone = world.devices[0]!;
@@ -67,7 +67,7 @@ test("a page that closes writes nothing over what it has heard another window sa
     second.happen("pagehide");
     second.close();
     await world.pass(5000);
-    expect(gold(), `seed ${seed}`).toBeGreaterThanOrEqual(100);
+    expect(gold(), `seed ${seed}`).toBe(101);
   }
 });
 

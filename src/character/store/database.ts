@@ -57,6 +57,18 @@ export async function onShelf<Result>(
   }
 }
 
+let isAsked = false;
+
+/**
+ * Asks the browser not to throw the characters away when the device is short of space. Only after a tap, since some browsers
+ * ask the player; and over plain http none offers it.
+ */
+export function askToKeep(): void {
+  if (isAsked || navigator.userActivation?.isActive === false) return;
+  isAsked = true;
+  navigator.storage?.persist?.().catch(() => {}); // without it everything works as before
+}
+
 // ---------------------------------------------------------------- how it went
 
 /** The last outcome of any operation; a full device still works. */

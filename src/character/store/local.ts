@@ -12,7 +12,18 @@ import {
   type StrictListing,
   takenSentence,
 } from "./capabilities";
-import { attempt, CUT_SHORT, cutShort, everything, health, isTaken, onShelf, readEach, type Wording } from "./database";
+import {
+  askToKeep,
+  attempt,
+  CUT_SHORT,
+  cutShort,
+  everything,
+  health,
+  isTaken,
+  onShelf,
+  readEach,
+  type Wording,
+} from "./database";
 import { landPartings, type Mender, noteParting, type Parting } from "./parting";
 import { fail, ok, type StoreRefusal, type StoreResult, storeErrorText } from "./result";
 
@@ -250,7 +261,10 @@ export const LocalStore: CharacterStore = {
         : fail(404, "missing", `no character called "${id}" is stored on this device`);
     }),
   save: (record) => write(record, record, "put"),
-  create: (record, old = null) => write(record, old, "add"),
+  create(record, old = null) {
+    askToKeep();
+    return write(record, old, "add");
+  },
   saveBeacon(record, left = { base: record, sent: [record] }, isAlone = true) {
     if (!record?.id) return false;
     if (noteParting(left)) tellOthers("left");
