@@ -1,38 +1,18 @@
 // The DM page's entry: opens the store, mounts the frame with its five tabs, and keeps the campaign's name and the menu in sight.
 // Nothing imports it.
 import { button, el, iconButton } from "../../core/elements";
-import type { Drawn } from "../../core/repaint";
 import { openAbout } from "../shared/about";
 import { listenForLinks } from "../shared/linkui";
-import { mountShell, type ShellTab, shell, toast } from "../shared/shell";
+import { mountShell, shell, toast } from "../shared/shell";
 import * as build from "./build";
 import * as fight from "./fightui";
 import * as links from "./links";
-import { desktopSheet, mapSheet } from "./more";
-import { backupSheet } from "./more/backup";
-import { campaignSheet } from "./more/campaigns";
+import { backupSheet, campaignSheet, desktopSheet, mapSheet } from "./more";
 import * as party from "./party";
 import * as prep from "./prep";
 import { campaign, init, on, onError, S } from "./store";
 import * as tools from "./tools";
-import { empty, menu } from "./ui";
-
-/** Until every tab is there, one that is not says so. */
-const orLater = (draw: () => Drawn) => (): Drawn => {
-  try {
-    return draw();
-  } catch (failure) {
-    if (!/not built yet/.test(`${failure}`)) throw failure;
-    return [empty("This tab is not here yet.", "It comes with the next version.")];
-  }
-};
-
-const tab = (id: string, label: string, icon: string, { draw }: { draw: () => Drawn }): ShellTab => ({
-  id,
-  label,
-  icon,
-  draw: orLater(() => draw()),
-});
+import { menu } from "./ui";
 
 const campaignLabel = () => campaign()?.name ?? "Campaign";
 
@@ -71,11 +51,11 @@ function boot(): void {
     appId: "dm",
     tag: "DM",
     tabs: [
-      tab("party", "Party", "character", party),
-      tab("fight", "Fight", "d20", fight),
-      tab("build", "Build", "board", build),
-      tab("prep", "Prep", "story", prep),
-      tab("tools", "Tools", "gear", tools),
+      { id: "party", label: "Party", icon: "character", draw: party.draw },
+      { id: "fight", label: "Fight", icon: "d20", draw: fight.draw },
+      { id: "build", label: "Build", icon: "board", draw: build.draw },
+      { id: "prep", label: "Prep", icon: "story", draw: prep.draw },
+      { id: "tools", label: "Tools", icon: "gear", draw: tools.draw },
     ],
     start: S.fight?.running ? "fight" : "party",
   });

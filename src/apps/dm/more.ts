@@ -1,3 +1,5 @@
-// The menu's sheets that lead to other pages and apps.
+// The menu's sheets.
+export { backupSheet } from "./more/backup";
+export { campaignSheet } from "./more/campaigns";
 export { desktopSheet } from "./more/desktop";
 export { mapSheet } from "./more/map";

@@ -6,6 +6,7 @@ import { openSheet, toast } from "../../shared/shell";
 import { loadJson } from "../data";
 import { type FightSummary, summary } from "../fight";
 import { clearFight } from "../fightdesk";
+import { figure } from "../party";
 import { today } from "../records";
 import { S } from "../store";
 
@@ -16,8 +17,6 @@ export function endFight(): void {
   if (!S.fight) return;
   const sum = summary(S.fight);
   const { rounds, defeated, xp, heroes, perHero } = sum;
-  const figure = (value: string | number, word: string) =>
-    h("span", null, [el("b", "fig", value), el("span", "lab", word)]);
   const worth = defeated.map((one) =>
     h("li", { class: "dm-ware" }, [
       el("span", null, one.name),
@@ -39,10 +38,10 @@ export function endFight(): void {
       body.classList.add("jw-stack");
       body.append(
         h("div", { class: "dm-big" }, [
-          figure(rounds, "Rounds"),
-          figure(defeated.length, "Defeated"),
-          figure(grouped(xp), "XP"),
-          figure(heroes.length ? grouped(perHero) : "-", "Each hero"),
+          figure("Rounds", rounds),
+          figure("Defeated", defeated.length),
+          figure("XP", grouped(xp)),
+          figure("Each hero", heroes.length ? grouped(perHero) : "-"),
         ]),
         worth.length
           ? h("ul", { class: "jw-list" }, worth)

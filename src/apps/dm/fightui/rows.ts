@@ -85,6 +85,7 @@ function rowOf(c: Combatant, chips: readonly Chip[], place: Place): HTMLElement 
   const turn = isActing ? ", their turn" : "";
   const opens = kind === "monster" ? "Open the stat block." : "Open actions.";
   named.ariaLabel = `${name}${turn}, ${hp.cur} of ${hp.max} hit points${dead ? ", defeated" : ""}. ${opens}`;
+  named.setAttribute("aria-description", chips.map(([words]) => words).join(", "));
   named.append(
     el("b", null, name),
     h(

@@ -8,6 +8,7 @@ import { monster, monsters } from "../data";
 import { byId, current } from "../fight";
 import { deathSaveMenu, rowMenu } from "../fightactions";
 import { desk, fighter } from "../fightdesk";
+import { figure } from "../party";
 import { NOT_THERE, statblock } from "../statblock";
 import { S } from "../store";
 import type { Combatant, FightRecord } from "../types";
@@ -59,17 +60,16 @@ function monsterOf(c: Combatant): HTMLElement {
 
 function heroOf(c: Combatant): HTMLElement {
   const card = S.party.find(({ id }) => id === c.ref);
-  const figure = (n: number, word: string) => h("span", null, [el("b", "fig", n), el("span", "lab", word)]);
   const host = el("div", "jw-stack jw-card");
   if (c.hp.cur === 0 && !c.dead) host.append(button("Death save", () => deathSaveMenu(c.id), "primary"));
   if (!card) return host;
   const { passives, speed, saves, spell } = card;
   host.append(
     h("div", { class: "dm-figs" }, [
-      figure(passives.perception, "Perception"),
-      figure(passives.insight, "Insight"),
-      figure(passives.investigation, "Investigation"),
-      figure(speed, "Speed"),
+      figure("Perception", passives.perception),
+      figure("Insight", passives.insight),
+      figure("Investigation", passives.investigation),
+      figure("Speed", speed),
     ]),
     h("p", null, [
       "Saves ",
