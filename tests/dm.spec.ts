@@ -55,8 +55,16 @@ async function startFight(page: Page): Promise<void> {
   await press(page, "Start anyway");
 }
 
+/** Safari keeps nothing of what a page writes to its database as it is left. */
+function dropLastWrites() {
+  const drop = () => {
+    throw new DOMException("as Safari has it", "AbortError");
+  };
+  addEventListener("pagehide", () => Object.assign(IDBDatabase.prototype, { transaction: drop }), { capture: true });
+}
+
 test("a fight goes on where it stood after the page has died, with every step to be taken back", async ({ open }) => {
-  const phone = { device: "phone" } as const;
+  const phone: OpenOptions = { device: "phone", before: (page) => page.addInitScript(dropLastWrites) };
   const page = await openWith(open, [MIRA], phone);
   await tab(page, "Fight").click();
   await press(page, "Add the party");

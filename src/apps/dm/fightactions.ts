@@ -122,9 +122,9 @@ export function askInit({ id, name, kind, init, initBonus = 0 }: Combatant): voi
     commit(sentence);
   };
   const roll = () => {
+    pad.close(); // the card then lies on the page, clear of the bar
     const res = rollAndShow(`1d20${bonus}`, `${name} initiative`, "initiative");
     if (res) set(res.total, `${name} rolls ${res.total} for initiative.`);
-    pad.close();
   };
   const pad = numpad({
     title: `${name}: initiative`,

@@ -6,6 +6,7 @@ import { cleanList } from "../../core/read";
 import { openStore } from "../shared/store";
 import { repair } from "./fight";
 import { cleanCampaign, cleanCard, cleanEncounter, cleanNote, cleanSession, freshId } from "./records";
+import { forgetPart, notedParts, notePart } from "./store/parting";
 import type { Campaign, FightRecord, HeroCard, NotebookEntry, PrepSession, SavedEncounter } from "./types";
 
 /** What each campaign has of its own. */
@@ -129,6 +130,7 @@ function open(active: string, { data, missed }: Loaded): void {
 
 /** Opens the store and loads the open campaign, making a first one on an empty device. */
 export async function init(): Promise<void> {
+  for (const [key, value] of notedParts()) if ((await store.set(key, value)).ok) forgetPart(key);
   const [listed, opened] = await Promise.all([store.read("campaigns"), store.get("active")]);
   isListRead = listed.ok;
   if (!listed.ok) {
@@ -170,8 +172,12 @@ async function write(part: Part): Promise<boolean> {
   if (isRestoring) return false;
   if (!S.active) return told(refused(UNOPENED));
   if (unread.has(part)) return told(refused(UNREAD));
-  const isKept = told(await store.set(keyOf(part), S[part])); // it copies the value before it waits
-  if (isKept && edited.get(part) === edit) edited.delete(part);
+  const key = keyOf(part);
+  const isKept = told(await store.set(key, S[part])); // it copies the value before it waits
+  if (isKept && edited.get(part) === edit) {
+    edited.delete(part);
+    forgetPart(key);
+  }
   return isKept;
 }
 
@@ -183,7 +189,10 @@ async function flush(): Promise<boolean> {
   return written.every(Boolean);
 }
 
-globalThis.addEventListener?.("pagehide", () => void flush());
+globalThis.addEventListener?.("pagehide", () => {
+  if (S.active) for (const part of edited.keys()) if (!unread.has(part)) notePart(keyOf(part), S[part]);
+  void flush();
+});
 globalThis.document?.addEventListener("visibilitychange", () => {
   if (document.hidden) void flush();
 });
@@ -287,6 +296,7 @@ export async function restoreAll(data: Readonly<Record<string, unknown>>): Promi
     void flush();
     return false;
   }
+  for (const [key] of notedParts()) forgetPart(key);
   await init();
   changed(true);
   return true;
