@@ -5,7 +5,7 @@ import { expect, test } from "./page";
 const pages = [
   { path: "/", title: "Kestrelon · Player", kb: 160 },
   { path: "/player.html", title: "Kestrelon · Player", kb: 160 },
-  { path: "/dm.html", title: "Kestrelon DM" },
+  { path: "/dm.html", title: "Kestrelon DM", kb: 115 },
   { path: "/map.html", title: "Kestrelon Map" },
   { path: "/solo.html", title: "Kestrelon Solo" },
   { path: "/codex.html", title: "Kestrelon Codex", kb: 70 },
