@@ -157,6 +157,15 @@ describe("help that does nothing", () => {
     ["Aid", () => healed("Cleric", "Aid", 3, ["pc:Ben", "pc:Ana"]), ["Ben heal 10", "Ana heal 10"]],
     ["Aid tells whom it reached", () => cast("Cleric", "Aid", 2, ["pc:Ben"]).t.said, ["Ben regains 5 hit points."]],
     [
+      "Bardic Inspiration is seen on whoever has it",
+      () => {
+        const t = fight("pc:Ana", [hero("Ana", "Bard", 9), ben()], {}, { Ben: [1, 0] });
+        act(t, "Ana", "f:bardic-inspiration", { targets: ["pc:Ben"] });
+        return [t.mini("pc:Ben").marks, t.said];
+      },
+      [["Bardic Inspiration d8"], ["Ben has Bardic Inspiration d8."]],
+    ],
+    [
       "Deflect Attacks",
       () => struck(hero("Mo", "Monk", 9, { base: scores(10, 18, 10, 10, 10, 10) }), "Ogre", "m:greatclub", 3),
       [["f:deflect-attacks"], "Mo hit 0"],

@@ -173,6 +173,14 @@ const PARTICULARS = new Map<string, (opt: Option, reading: Reading) => Option[]>
   ],
   ["martial-arts", (opt, { weapons }) => [{ ...strikes(opt, fist(weapons)), targets: 1 }]],
   ["frenzy", (opt, reading) => frenzy(opt, reading)],
+  // Whoever is inspired shows the die until the DM takes it off.
+  [
+    "bardic-inspiration",
+    (opt, { who }) => {
+      const die = [5, 10, 15].reduce((faces, from) => faces + (who.level >= from ? 2 : 0), 6);
+      return [{ ...opt, mark: `Bardic Inspiration d${die}` }];
+    },
+  ],
   ["rage", (opt) => [{ ...opt, mark: "Rage" }]],
   ["reckless-attack", (opt) => [{ ...opt, mark: "Reckless" }]],
   ["steady-aim", (opt) => [{ ...opt, mark: "Steady Aim" }]],

@@ -9,7 +9,7 @@ import { check, dropDown, labelled, numberField, textField } from "../../../core
 import { draftOf, joined } from "../draft";
 import { byHand } from "../judge";
 import { endIfHelpless } from "../judge/dealt";
-import { endConditions, endGrapples, setConditions } from "../lasting";
+import { dropMarks, endConditions, endGrapples, setConditions } from "../lasting";
 import { three } from "../parts";
 import { charIdOf } from "../people";
 import { takeAway } from "../tokens";
@@ -56,6 +56,21 @@ function lay(id: string, cond: ConditionId, isOn: boolean, scene: Scene): Deed {
   endIfHelpless(draft, id);
   endGrapples(draft);
   return draft.deed();
+}
+
+/** What lies on it besides, such as a spell or a die to be used: a tap takes it off. */
+export function marksPart({ desk, say }: Cockpit, mini: Mini): HTMLElement[] {
+  const chips = (mini.marks ?? []).map((mark) => {
+    const end = () => {
+      const draft = draftOf(desk.scene());
+      dropMarks(draft, mini.id, (one) => one === mark);
+      say(desk.commit(joined({ text: `${mini.name} has ${mark} no more.` }, draft.deed())));
+    };
+    const made = button(`${mark} ×`, end, "small held");
+    made.ariaLabel = `Take off ${mark}`;
+    return made;
+  });
+  return chips.length ? [h("div", { class: "row" }, chips)] : [];
 }
 
 /** The conditions that it has, each with a tap to end it, and all others to choose from. */

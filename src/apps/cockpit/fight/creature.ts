@@ -14,7 +14,7 @@ import { phoneOf } from "../roster";
 import { joinFight } from "../turns";
 import type { Cockpit, Prompt } from "../types";
 import { blockOf } from "./block";
-import { conditionsPart, lifePart, tokenPart } from "./body";
+import { conditionsPart, lifePart, marksPart, tokenPart } from "./body";
 import { deedsPart } from "./deeds";
 
 let read: string | null = null; // stat block that is open, by its creature's name
@@ -94,6 +94,7 @@ export function creaturePart(w: Cockpit, mini: Mini): HTMLElement[] {
   return [
     head,
     ...(combat && !isDown ? [leftOf(mini, turn, fresh, options)] : []),
+    ...marksPart(w, mini),
     ...(join ? [join] : []),
     ...unread,
     ...(charId ? [playedPart(charId, mini.name, deeds)] : deeds),

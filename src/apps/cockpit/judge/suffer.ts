@@ -173,7 +173,10 @@ function healed({ act, target, draft, now }: Blow): void {
 function affected({ act, target, draft, now }: Blow): void {
   const { opt, by, dmg } = act;
   if (opt.overcomes) overcome(act, target, draft);
-  if (opt.mark) addMark(draft, target.id, opt.mark, opt.concentration || isTurnMark(opt.mark) ? by : undefined);
+  if (opt.mark) {
+    addMark(draft, target.id, opt.mark, opt.concentration || isTurnMark(opt.mark) ? by : undefined);
+    if (target.id !== by) draft.say(`${nameOf(draft, target.id)} has ${opt.mark}.`);
+  }
   if (opt.tempHp && dmg) bring(draft, target.id, { kind: "temp", n: dmg.total, from: by, ...source(opt) }, now);
 }
 
