@@ -27,7 +27,7 @@ export interface SaveModeResult extends ModeResult {
 export interface AttackSituation {
   attacker?: Mini | null; // the attacker's token
   target?: Mini | null; // the target's
-  opt?: Partial<Pick<Option, "advIf" | "range" | "ability">> | null; // the attack
+  opt?: Partial<Pick<Option, "advIf" | "range" | "ability" | "melee">> | null; // the attack
   band?: RangeBand; // where the target stands to its range
   ft?: number | null; // distance in feet; null when not known
   attackerSees?: boolean; // the attacker sees the invisible
@@ -93,7 +93,7 @@ const isTired = (m: Mini | null | undefined, edition: Edition | null | undefined
 /** Whether the target is shot at and not struck. */
 function isRanged({ opt, ft }: AttackSituation): boolean {
   const { reach, normal } = opt?.range ?? {};
-  return Boolean(normal) && !(reach && (ft ?? 0) <= reach);
+  return Boolean(normal) && !opt?.melee && !(reach && (ft ?? 0) <= reach);
 }
 
 /** Whether the attack's own clause holds. A condition whose cause nobody noted counts for any attacker. */

@@ -6,6 +6,7 @@ import { asText, isRecord } from "../core/read";
 import { effectsFor, splitDamage } from "./effects";
 import { savedRiders } from "./effects/hitsave";
 import { FEATURES, scriptKey } from "./features";
+import { withLaterDeeds } from "./laterdeeds";
 import { parseAdvIf } from "./modes";
 import { healingParts, legendaryParts } from "./monsteroptions/borrowed";
 import { multiattackCount, proseMultiattack } from "./monsteroptions/multiattack";
@@ -42,7 +43,8 @@ export function monsterOptions(monster: MonsterRow | null | undefined, ctx?: Spe
   const list = [...actions, ...traits, ...spells.own];
   legendaryParts(list, spells.cast);
   shareBreaths(list);
-  return withStandard(uniqueIds(withMultiattack(list, monster.actions)), grants);
+  const all = list.flatMap((opt) => withLaterDeeds(opt, spells.of(opt), []));
+  return withStandard(uniqueIds(withMultiattack(all, monster.actions)), grants);
 }
 
 const recordsOf = <Row>(rows: readonly Row[] | null | undefined): Row[] => listOf(rows).filter(isRecord);

@@ -10,10 +10,20 @@ import { atZero } from "./down";
 import { riderText } from "./effects";
 import type { ScriptKey } from "./features";
 import { conditionsOf } from "./held";
+import { cursingOf } from "./laterdeeds";
 import { diceText, listOf, type Option, type OptionSlot, signed } from "./options";
 import { type AreaSpec, type Body, boardShape, type RangeSpec, sideOf } from "./range";
 import { myTurn } from "./seat";
-import { type CreatureState, canUse, copyOf, NO_FIRST, type UseCheck, type UseCost } from "./turn";
+import {
+  type CreatureState,
+  canUse,
+  copyOf,
+  NO_FIRST,
+  NOT_BEGUN,
+  STILL_CURSED,
+  type UseCheck,
+  type UseCost,
+} from "./turn";
 
 /** The groups of options on the Fight tab. Free options stand with the actions, free moves in a group of their own. */
 export type SlotGroup = OptionSlot | "move";
@@ -40,7 +50,14 @@ export const NOT_YOUR_TURN = "not your turn";
 /** Why an option whose part of the turn has a request out is not offered. */
 export const WAITING = "waiting for the DM";
 /** Refusals that mean that an option has no use at all now: its row is left out. */
-export const STRUCTURAL: readonly string[] = ["not prone", "already standing", "not grappled", NO_FIRST];
+export const STRUCTURAL: readonly string[] = [
+  "not prone",
+  "already standing",
+  "not grappled",
+  NO_FIRST,
+  NOT_BEGUN,
+  STILL_CURSED,
+];
 
 const NO_TO_HIT = "no attack bonus on your sheet for it";
 
@@ -235,11 +252,15 @@ export function feetLeft(turn: Turn | null | undefined): number {
   return Math.max(0, speed + dash - used);
 }
 
-/** The character as the turn rules read it: its token if it has one, and what it and the DM have spent for it in this fight. */
+/**
+ * The character as the turn rules read it: its token if it has one, what it and the DM have spent for it in this fight, and with
+ * the other tokens whom its curses hold.
+ */
 export function creatureFor(
   mini: Mini | null | undefined,
   ch: CharacterRecord | null | undefined,
   tally: PcUse | null | undefined,
+  minis: readonly Mini[] = [],
 ): CreatureState {
   const res: Record<string, number> = Object.assign(Object.create(null), ch?.res);
   const slots = [...listOf(ch?.slots)];
@@ -257,7 +278,9 @@ export function creatureFor(
     while (counts.length <= at) counts.push(0);
     counts[at] = (counts[at] ?? 0) + n;
   }
-  const creature: CreatureState = { ...(mini ?? { id: `pc:${id}` }), res, slots, pactSlots };
+  const concOn = ch?.concentration ?? "";
+  const cursing = cursingOf(concOn, mini?.id, minis);
+  const creature: CreatureState = { ...(mini ?? { id: `pc:${id}` }), res, slots, pactSlots, concOn, cursing };
   return atZero(ch) ? { ...creature, conds: downConds(mini?.conds) } : creature;
 }
 

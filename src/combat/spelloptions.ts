@@ -125,6 +125,7 @@ function addCast(
   if (cast?.attack) {
     opt.kind = "attack";
     if (typeof hit === "number") opt.hit = hit;
+    if (opt.range?.normal && /\bmelee spell attack\b/i.test(mainText(spell))) opt.melee = true;
   } else if (cast?.save && !FRIENDLY.has(key)) {
     opt.kind = "save";
     if (typeof dc === "number") opt.dc = dc;

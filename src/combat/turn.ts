@@ -8,7 +8,9 @@ import { conditionsOf, hasMark, INCAP, SPEED_ZERO } from "./held";
 import { attacksPerAction, listOf, type Option, type SlotCost, type SlotStore } from "./options";
 
 /** The creature that acts: its token, and for a character what its player has spent. */
-export interface CreatureState extends Pick<Mini, "id" | "conds" | "react" | "exh" | "uses" | "spent" | "marks"> {
+export interface CreatureState
+  extends Pick<Mini, "id" | "conds" | "react" | "exh" | "uses" | "spent" | "marks" | "concOn"> {
+  cursing?: string[]; // marks of its concentration that lie on somebody who still fights
   res?: Record<string, number>; // resource key to uses spent
   slots?: number[]; // spent spell slots, spell level 1 first
   pactSlots?: number[]; // the same for a pact pool of its own
@@ -116,7 +118,7 @@ export function canUse(
   const refused = (reason: string): UseCheck => ({ ok: false, reason, cost: {}, warn: "" });
   if (!turn || !opt) return refused("no option");
   const cost: UseCost = {};
-  for (const test of [ability, oncePerTurn, partOfTurn, resource, spellSlot, dailyUse]) {
+  for (const test of [ability, whileItLasts, oncePerTurn, partOfTurn, resource, spellSlot, dailyUse]) {
     const verdict = test(turn, opt, creature);
     if (typeof verdict === "string") return refused(verdict);
     Object.assign(cost, verdict);
@@ -141,6 +143,22 @@ function ability(_turn: Turn, opt: Option, creature: Creature): Verdict {
   if (holds(creature, INCAP)) return "incapacitated";
   if (opt.std === "escape-grapple" && !holds(creature, ["grappled"])) return "not grappled";
   return opt.sight && holds(creature, ["blinded"]) ? "you can't see (Blinded)" : {};
+}
+
+/** Why a spell's later deed is not due: it does not last, or its curse lies on somebody yet. */
+export const NOT_BEGUN = "cast it first";
+export const STILL_CURSED = "the first target is not down yet";
+
+function whileItLasts(
+  { flags }: Turn,
+  { after, onLaterTurns, passesOn, mark = "" }: Option,
+  creature: Creature,
+): Verdict {
+  if (after && !hasMark(creature, after)) return NOT_BEGUN;
+  if (onLaterTurns && flags.begun === after) return "not in the turn of the spell itself";
+  if (!passesOn) return {};
+  if (creature?.concOn !== passesOn) return NOT_BEGUN;
+  return creature.cursing?.includes(mark) ? STILL_CURSED : {};
 }
 
 /** Why the extra attack with a second light weapon is not due, before the first. */
@@ -233,6 +251,7 @@ export function spend(
   if (cost.bonus) after.bonus -= 1;
   after.move.used += cost.move ?? 0;
   if (cost.slot) after.slotSpell = true;
+  if (opt.begins) after.flags.begun = opt.begins;
   if (opt.once) after.flags.added = true;
   const { light } = after.flags;
   if (opt.secondOf !== undefined) after.flags.second = true;

@@ -2,6 +2,7 @@
 
 import type { SpellRow } from "../catalogue/rows";
 import { type DamageDice, upcastDamage, upcastHealing, upcastTargets } from "../core/dice/upcast";
+import { markOf, spellOfMark } from "./buffs/marks";
 import { damageGroups, listOf, type Option } from "./options";
 import { plus, raisedAmounts } from "./spelloptions/amounts";
 
@@ -23,6 +24,7 @@ export function upcastOption(opt: Option, level: number, spell?: SpellRow | null
   const grown = { ...opt, ...raisedDamage(opt, level, spell) };
   const raised: Option = { ...grown, ...raisedAmounts(grown, level, spell) };
   if (opt.cost && "slot" in opt.cost) raised.cost = { ...opt.cost, level };
+  if (opt.begins) raised.begins = markOf(spellOfMark(opt.begins), level);
   const targets = opt.targets ?? 0;
   if (targets < 1) return raised;
   if (opt.targetsPerLevel) {

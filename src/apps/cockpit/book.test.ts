@@ -3,11 +3,13 @@ import { join } from "node:path";
 import { describe, expect, test } from "vitest";
 import { assemble } from "../../../tools/data/files";
 import type { CharacterRecord } from "../../character/types";
-import { sharedExpr } from "../../combat/rules";
+import { damageExpr, sharedExpr } from "../../combat/rules";
 import { scores } from "../../rules/sheet.fixture";
 import { aimed } from "./board/aim";
 import { needs } from "./judge";
+import { usable } from "./people";
 import { act, ask, creature, libraryOf, set, type Table, total } from "./table.fixture";
+import { endConcentration, startFight } from "./turns";
 import type { Hero } from "./types";
 
 const { hero, fight } = libraryOf(assemble(join(import.meta.dirname, "../../../content")));
@@ -202,6 +204,86 @@ describe("help that does nothing", () => {
         return [left?.why, notes(t)];
       },
       ["670 hit points left: how many for Ana?", ["Ben heal 30", "Ana heal 50"]],
+    ],
+  ])("%s", (_, played, expected) => {
+    expect(played()).toEqual(expected);
+  });
+});
+
+describe("what comes again", () => {
+  const druid = (more = {}) => {
+    const spells = [
+      "Call Lightning",
+      "Heat Metal",
+      "Flaming Sphere",
+      "Flame Blade",
+      "Produce Flame",
+      "Spiritual Weapon",
+    ];
+    return caster("Ana", "Druid", 9, [...spells, "Sunbeam", "Vampiric Touch", "Hex", "Hunter's Mark"], more);
+  };
+  /** What is offered of a spell in the turn after it was cast with a slot of this level, and what it costs then. */
+  const later = (key: string, upcast: number, more: object = {}, edition = {}) => {
+    const t = fight("pc:Ana", [druid(edition)], { ogre: ["Ogre", 1, 0], other: ["Ogre", 1, 1] }, {});
+    t.dice(...Array(9).fill(1));
+    act(t, "Ana", `s:${key}`, { upcast, targets: ["ogre"], ...more, ...rolled(1) });
+    t.sheet("Ana", (ch) => {
+      ch.concentration = t.option("Ana", `s:${key}`).concentration ? t.option("Ana", `s:${key}`).name : "";
+    });
+    t.commit(startFight([{ miniId: "pc:Ana", init: 1 }], t.scene, 0));
+    return { t, offered: offered(t, key) };
+  };
+  const offered = (t: Table, key: string) => {
+    const mini = t.mini("pc:Ana");
+    return t.scene.heroes.get("Ana")!.options.flatMap((opt) => {
+      const { ok, cost } = usable(mini, opt, t.scene);
+      const isIts = opt.id.startsWith(`s:${key}:`);
+      return isIts && ok ? [[opt.kind, Object.keys(cost).join(), damageExpr(opt.dmg)].filter(Boolean).join(" ")] : [];
+    });
+  };
+  const classic = { edition: "classic" };
+
+  test.each<Row>([
+    ["Spiritual Weapon", () => later("spiritual-weapon", 4).offered, ["attack bonus 3d8+3"]],
+    ["Spiritual Weapon of 2014", () => later("spiritual-weapon", 4, {}, classic).offered, ["attack bonus 2d8+3"]],
+    ["Call Lightning", () => later("call-lightning", 4, at(1, 0)).offered, ["save action 4d10"]],
+    ["Heat Metal", () => later("heat-metal", 2).offered, ["attack bonus 2d8"]],
+    ["Flaming Sphere", () => later("flaming-sphere", 3, at(1, 0)).offered, ["save bonus 3d6"]],
+    ["Vampiric Touch", () => later("vampiric-touch", 5).offered, ["attack action 5d6"]],
+    ["Flame Blade only prepares", () => later("flame-blade", 3).offered, ["attack action 4d6+3"]],
+    ["Produce Flame likewise", () => later("produce-flame", 0).offered, ["attack action 2d8"]],
+    ["nothing before it was cast", () => offered(fight("pc:Ana", [druid()], {}, {}), "spiritual-weapon"), []],
+    ["Hex stays on whom it is", () => later("hex", 1).offered, []],
+    [
+      "Hex passes on once the first is down",
+      () => {
+        const { t } = later("hex", 1);
+        set(t, "ogre", { hp: 0, defeated: true });
+        const now = offered(t, "hex");
+        act(t, "Ana", "s:hex:next", { targets: ["other"] });
+        return [now, t.mini("ogre").marks, t.mini("other").marks, offered(t, "hex")];
+      },
+      [["effect bonus 1d6"], undefined, ["Hex"], []],
+    ],
+    [
+      "a spell that has ended does nothing more",
+      () => {
+        const { t } = later("call-lightning", 3, at(1, 0));
+        t.commit(endConcentration("pc:Ana", t.scene));
+        return offered(t, "call-lightning");
+      },
+      [],
+    ],
+    [
+      "a cultist's Spiritual Weapon",
+      () => {
+        const t = fight("foe", [druid()], { foe: ["Cultist Fanatic", 1, 0] }, {});
+        t.dice(2);
+        creature(t, "foe", "m:spiritual-weapon", "pc:Ana");
+        t.commit(startFight([{ miniId: "foe", init: 1 }], t.scene, 0));
+        return usable(t.mini("foe"), t.option("foe", "m:spiritual-weapon:2"), t.scene).cost;
+      },
+      { bonus: 1 },
     ],
   ])("%s", (_, played, expected) => {
     expect(played()).toEqual(expected);

@@ -1,6 +1,7 @@
 // What lies on a token for a while, and what ends it: conditions, grapples, marks, and all that a concentration keeps up.
 
 import { buffFor, isTurnMark } from "../../combat/buffs";
+import { spellOfMark } from "../../combat/buffs/marks";
 import type { Effect } from "../../combat/effects";
 import { releases, withGrappler } from "../../combat/grapple";
 import { conditionsOf } from "../../combat/held";
@@ -78,7 +79,8 @@ function entryOf(id: ConditionId, effect: Effect, by: string, opt: Option): Cond
   };
   // biome-ignore lint/suspicious/noThenProperty: the name that stored boards have; no promise holds a condition
   if (effect.then) entry.then = effect.then;
-  if (opt.concentration) entry.cby = concentrationKey(by, opt.name);
+  const kept = opt.concentration ? opt.name : opt.upkeep;
+  if (kept) entry.cby = concentrationKey(by, kept);
   // What a grapple does besides goes with it.
   if (id !== "grappled" && effect.conds.includes("grappled")) entry.by = by;
   return withGrappler(entry, by, effect.esc || null);
@@ -131,7 +133,7 @@ export function endKeptUp(draft: Draft, id: string, spell?: string): void {
     endConditions(draft, other.id, (entry) => isIts(entry.cby));
     dropMarks(draft, other.id, (mark) => {
       const own = other.markBy?.[mark] === id && !isTurnMark(mark);
-      return own && (!spell || mark === spell || mark === buff?.mark || mark === buff?.failMark);
+      return own && (!spell || spellOfMark(mark) === spell || mark === buff?.mark || mark === buff?.failMark);
     });
   }
   for (const area of draft.scene.board.fx) {

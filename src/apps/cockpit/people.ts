@@ -4,6 +4,7 @@ import type { AbilityKey, Edition } from "../../catalogue/rows";
 import { acBonus } from "../../combat/buffs";
 import { saveBonus, strikeReach } from "../../combat/creature";
 import { hasMark } from "../../combat/held";
+import { cursingOf } from "../../combat/laterdeeds";
 import { hasCond } from "../../combat/modes";
 import type { Option } from "../../combat/options";
 import { type Defences, withRage } from "../../combat/resolve";
@@ -71,7 +72,9 @@ export function reachAt(mini: Mini, scene: Scene): number {
 /** A creature as the turn rules read it, with what the DM has spent for a character. */
 export function creatureAt(mini: Mini, scene: Scene): CreatureState {
   const hero = heroAt(mini, scene);
-  return hero ? creatureFor(mini, hero.ch, scene.board.combat?.pcUse) : mini;
+  const { minis, combat } = scene.board;
+  if (hero) return creatureFor(mini, hero.ch, combat?.pcUse, minis);
+  return { ...mini, cursing: cursingOf(mini.concOn, mini.id, minis) };
 }
 
 /** A creature's full turn, by its sheet or stat block. */

@@ -9,7 +9,7 @@ import type { ConditionId } from "../../core/board/types";
 import { mulberry } from "../../core/chance";
 import { scores } from "../../rules/sheet.fixture";
 import { advance, beginCreature, fill, needs } from "./judge";
-import { libraryOf, type Table } from "./table.fixture";
+import { libraryOf, set, type Table } from "./table.fixture";
 import { startFight } from "./turns";
 import type { Known, Need } from "./types";
 
@@ -52,12 +52,14 @@ function told(need: Need): Known {
 }
 
 /** Refusals by the state of things, which are no fault. */
-const REFUSED = /used up|recharging|not enough|not prone|not grappled|reaction used|already|no spell slot|light weapon/;
+const REFUSED =
+  /used up|recharging|not enough|not prone|not grappled|reaction used|already|cast it first|no spell slot|light weapon/;
 
 /** Plays one option to its end; what went wrong, or "". */
 function play(t: Table, by: string, opt: Option): string {
   t.commit(startFight([{ miniId: by, init: 1 }], t.scene, 0));
   for (const mini of t.scene.board.minis) delete mini.conds;
+  if (opt.after) set(t, by, { marks: [opt.after] }); // the spell lasts
   const area = areaOf(opt) ? { gx: 0.5, gy: 0.5, rot: 180 } : null;
   const targets = ["pc:Mira", "ogre"].slice(0, opt.targets ?? 2);
   const begun = beginCreature({ id: "dm:1", by, opt, targets, area }, t.scene, 0);

@@ -1,5 +1,6 @@
 // A fight's order and its turns: who comes next, and what ends or begins with that. Nothing here keeps anything.
 import { endsAtStart } from "../../combat/buffs";
+import { isLasting } from "../../combat/buffs/marks";
 import { initBonus } from "../../combat/creature";
 import { downOf } from "../../combat/down";
 import { checkMode } from "../../combat/modes";
@@ -156,7 +157,7 @@ export function endFight(scene: Scene): Deed {
   const draft = draftOf({ ...scene, board: { ...scene.board, combat: null } });
   for (const { id, react, sneakAt } of scene.board.minis) {
     if (react || sneakAt) draft.set(id, { react: false, sneakAt: "" });
-    dropMarks(draft, id, (mark) => endsAtStart(mark) || mark === "Rage");
+    dropMarks(draft, id, (mark) => endsAtStart(mark) || mark === "Rage" || isLasting(mark));
   }
   draft.send({ t: "combat:set", combat: null, rev: nextRevision(scene) });
   return draft.deed();

@@ -24,3 +24,14 @@ export function acBonus(m: Pick<Mini, "marks"> | null | undefined): number {
 export function markDice(m: Pick<Mini, "marks"> | null | undefined): { sign: 1 | -1; name: "Bless" | "Bane" }[] {
   return (m?.marks ?? []).flatMap((mark) => MARK_DIE.get(mark.toLowerCase()) ?? []);
 }
+
+// ---------------------------------------------------------------- spells that last on their caster
+
+/** The mark of a spell that acts again while it lasts, with the level of the slot that was paid: "Spiritual Weapon (3)". */
+export const markOf = (spell: string, level: number): string => (level ? `${spell} (${level})` : spell);
+
+/** The spell that such a mark names. */
+export const spellOfMark = (mark: string): string => mark.replace(/ \(\d\)$/, "");
+
+/** Whether it is such a mark. */
+export const isLasting = (mark: string): boolean => spellOfMark(mark) !== mark;

@@ -31,7 +31,10 @@ interface Place {
 }
 
 /** A creature's own spells, and a way to cast another one that an action names. */
-export function castingOf(monster: MonsterRow, ctx: SpellContext | null | undefined): { own: Option[]; cast: Cast } {
+export function castingOf(
+  monster: MonsterRow,
+  ctx: SpellContext | null | undefined,
+): { own: Option[]; cast: Cast; of: (opt: Option) => SpellRow | null } {
   const known = listOf(monster.spells_known).map(asText).filter(Boolean);
   const blocks = listOf(monster.spell_blocks).filter(isRecord);
   const mod = castingMod(monster, blocks.map((block) => asText(block.header)).join(" "));
@@ -59,6 +62,8 @@ export function castingOf(monster: MonsterRow, ctx: SpellContext | null | undefi
   });
   return {
     own,
+    of: ({ id, attackOf }) =>
+      id.startsWith("s:") || attackOf ? find(attackOf ?? id.slice(2).replace(/-/g, " ")) : null,
     cast: (name) => {
       const spell = find(name);
       return spell && cast(spell.name, spell, "action", null);

@@ -5,6 +5,7 @@ import type { CharacterRecord } from "../../character/types";
 import type { GrantCasting, Sheet } from "../../rules/types";
 import type { DamageRider } from "../effects";
 import { type FreeUse, freeUse, grantKey } from "../freecasts";
+import { withLaterDeeds } from "../laterdeeds";
 import {
   hasFeature,
   listOf,
@@ -81,6 +82,7 @@ export function spellOptions(
 ): { options: Option[]; onHits: DamageRider[] } {
   const { casting } = s;
   const pools = slotPoolsOf(s);
+  const levels = [1, 2, 3, 4, 5, 6, 7, 8, 9].filter((level) => pools.some(({ slots }) => (slots[level - 1] ?? 0) > 0));
   const listed = new Set<string>();
   const out: Option[] = [];
   const onHits = new Map<string, DamageRider & { weapon: boolean }>();
@@ -123,7 +125,7 @@ export function spellOptions(
       const dice = spell.edition === "one" ? "2d4" : "1d4";
       Object.assign(opt, { dmg: [{ dice: dice + signed(by.abilMod ?? 0), type: "healing" }], targets: 1 });
     }
-    out.push(opt);
+    out.push(...withLaterDeeds(opt, spell, levels));
   }
 
   for (const { spell, key: res, max } of listOf(s.classFreeCasts)) {
@@ -140,7 +142,7 @@ export function spellOptions(
     if (!made) return;
     listed.add(key(name));
     healFrom(made.opt, made.spell, by.abilMod ?? 0);
-    out.push(made.opt);
+    out.push(...withLaterDeeds(made.opt, made.spell, levels));
   };
   const { featCasting: feat } = s;
   for (const name of [...listOf(feat?.cantrips), ...listOf(feat?.spells)]) {

@@ -63,6 +63,8 @@ export function sanitizeTurn(r: unknown): Turn | null {
   for (const deed of TRUE_DEEDS) if (deeds[deed] === true) flags[deed] = true;
   const light = text(deeds.light, 40);
   if (light) flags.light = light;
+  const begun = text(deeds.begun, 24);
+  if (begun) flags.begun = begun;
   const shield = whole(deeds.shield, 0, 9, 0);
   if (shield) flags.shield = shield;
   const teleport = whole(deeds.teleport, 0, 999, 0);

@@ -112,8 +112,9 @@ function aimPart(w: Cockpit, by: Mini, aim: Aim): HTMLElement {
 export function deedsPart(w: Cockpit, by: Mini, options: readonly Option[], move: HTMLElement): HTMLElement[] {
   const scene = w.desk.scene();
   const isTurn = !scene.board.combat || turnOf(by, scene) !== null;
-  const own = options.filter(({ slot, std }) => {
-    if (slot === "passive" || std) return false;
+  const own = options.filter((opt) => {
+    const { slot, std } = opt;
+    if (slot === "passive" || std || STRUCTURAL.includes(usable(by, opt, scene).reason)) return false;
     return isTurn ? slot !== "reaction" || charIdOf(by) === null : slot === "reaction" || slot === "legendary";
   });
   const often = OFTEN.flatMap((std) => options.find((opt) => opt.std === std) ?? []).flatMap((opt) => {

@@ -1,4 +1,6 @@
 // What an act costs its user, and what it lays on the board by being done at all.
+
+import { spellOfMark } from "../../../combat/buffs/marks";
 import { areaStyle } from "../../../combat/effects";
 import { isHideCond } from "../../../combat/modes";
 import { areaOf } from "../../../combat/rules";
@@ -32,6 +34,10 @@ export function pay(act: Act, draft: Draft): void {
     endKeptUp(draft, mini.id);
     // On what a character concentrates its phone tells.
     if (!act.charId) draft.set(mini.id, { conc: true, concOn: opt.name.slice(0, 40) });
+  }
+  if (opt.begins) {
+    dropMarks(draft, mini.id, (mark) => spellOfMark(mark) === spellOfMark(opt.begins!));
+    addMark(draft, mini.id, opt.begins, opt.concentration && mini.id);
   }
   const mark = OWN_MARKS.get(opt.std ?? opt.scripted ?? "");
   if (mark) addMark(draft, mini.id, mark);

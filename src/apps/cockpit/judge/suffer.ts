@@ -7,7 +7,7 @@ import { turnKey } from "../../../combat/sneak";
 import type { Mini } from "../../../core/board/types";
 import type { DamageDice } from "../../../core/dice/upcast";
 import type { Draft } from "../draft";
-import { addMark, dropConcentration, layEffect, letGo, setConditions } from "../lasting";
+import { addMark, dropConcentration, dropMarks, layEffect, letGo, setConditions } from "../lasting";
 import { beastAt, charIdOf, defencesAt, heroAt } from "../people";
 import type { Act, ActTarget, Scene } from "../types";
 import { checkOf } from "./checks";
@@ -174,7 +174,12 @@ function affected({ act, target, draft, now }: Blow): void {
   const { opt, by, dmg } = act;
   if (opt.overcomes) overcome(act, target, draft);
   if (opt.mark) {
-    addMark(draft, target.id, opt.mark, opt.concentration || isTurnMark(opt.mark) ? by : undefined);
+    const { mark, passesOn } = opt;
+    const isOld = (one: string) => one === mark;
+    // The old one lies on whoever is down.
+    if (passesOn)
+      for (const { id, markBy } of draft.scene.board.minis) if (markBy?.[mark] === by) dropMarks(draft, id, isOld);
+    addMark(draft, target.id, mark, opt.concentration || passesOn || isTurnMark(mark) ? by : undefined);
     if (target.id !== by) draft.say(`${nameOf(draft, target.id)} has ${opt.mark}.`);
   }
   if (opt.tempHp && dmg) bring(draft, target.id, { kind: "temp", n: dmg.total, from: by, ...source(opt) }, now);

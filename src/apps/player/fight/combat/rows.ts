@@ -36,7 +36,7 @@ export interface FightNow {
 export function fightNow(ch: CharacterRecord): FightNow {
   const { sheet, options } = optionsNow(ch);
   const mini = ownToken() ?? null;
-  const creature = creatureFor(mini, ch, board.combat?.pcUse);
+  const creature = creatureFor(mini, ch, board.combat?.pcUse, board.minis);
   const fresh = () => newTurn(creature, sheet);
   const turn = turnFor(board.combat, ch, fresh) ?? fresh();
   return { mine: myTurn(board.combat, ch), mini, creature, turn, sheet, options };
