@@ -55,6 +55,7 @@ const PASSES_ON = new Set(["hex", "hunters-mark"]);
 export function withLaterDeeds(opt: Option, spell: SpellRow | null, levels: readonly number[]): Option[] {
   const key = keyOf(spell?.name);
   if (PASSES_ON.has(key)) return [opt, nextTarget(opt)];
+  if (key === "dragons-breath") return [breathLent(opt)];
   const later = LATER.get(key);
   if (!spell || !later || (later.ed && later.ed !== (spell.edition ?? "classic"))) return [opt];
   const own = spell.level ?? 0;
@@ -76,8 +77,33 @@ export function withLaterDeeds(opt: Option, spell: SpellRow | null, levels: read
   return [later.prepares ? { ...prepared(opt), begins } : { ...opt, begins }, ...deeds];
 }
 
+// ---------------------------------------------------------------- what a spell lets somebody else do
+
+const BREATH = /^Dragon Breath (\d+d6) DC (\d+)$/;
+
+/** Whoever is touched has the breath: its mark says how strong it is. */
+function breathLent({ dmg, dc, ...opt }: Option): Option {
+  const mark = `Dragon Breath ${dmg[0]?.dice} DC ${dc}`;
+  return { ...prepared(opt), mark, targets: 1, range: { reach: 5 } };
+}
+
+/** What the marks on a token let its creature do, whatever its own sheet or stat block. */
+export function lentOptions(mini: Pick<Mini, "marks"> | null | undefined): Option[] {
+  return (mini?.marks ?? []).flatMap((mark): Option[] => {
+    const [, dice, dc] = BREATH.exec(mark) ?? [];
+    if (!dice) return [];
+    const area = { shape: "cone" as const, ft: 15 };
+    const types = ["acid", "cold", "fire", "lightning", "poison"];
+    const save = { ability: "dex" as const, dc: Number(dc), halfOnSave: true };
+    const breath = { range: { self: true as const, area }, area, dmg: [{ dice, type: types[0]! }], types, ...save };
+    return [
+      { id: "s:dragons-breath:lent", name: "Dragon Breath", slot: "action", kind: "save", text: mark, ...breath },
+    ];
+  });
+}
+
 /** What is left of a spell that does nothing yet. */
-function prepared({ hit, dc, ability, halfOnSave, targets, area, ...opt }: Option): Option {
+function prepared({ hit, dc, ability, halfOnSave, targets, area, types, ...opt }: Omit<Option, "dmg">): Option {
   return { ...opt, kind: "effect", dmg: [], range: { self: true } };
 }
 

@@ -24,6 +24,9 @@ export function upcastOption(opt: Option, level: number, spell?: SpellRow | null
   const grown = { ...opt, ...raisedDamage(opt, level, spell) };
   const raised: Option = { ...grown, ...raisedAmounts(grown, level, spell) };
   if (opt.cost && "slot" in opt.cost) raised.cost = { ...opt.cost, level };
+  // Each level adds a die to the breath that a mark lends.
+  const more = Math.max(0, level - (spell?.level ?? level));
+  if (opt.mark) raised.mark = opt.mark.replace(/^(Dragon Breath )(\d+)/, (_, name, n) => `${name}${Number(n) + more}`);
   if (opt.begins) raised.begins = markOf(spellOfMark(opt.begins), level);
   const targets = opt.targets ?? 0;
   if (targets < 1) return raised;

@@ -275,6 +275,19 @@ describe("what comes again", () => {
       [],
     ],
     [
+      "Dragon's Breath is for whoever was touched",
+      () => {
+        const ana = caster("Ana", "Sorcerer", 9, ["Dragon's Breath"]);
+        const t = fight("pc:Ana", [ana, hero("Ben", "Fighter", 5)], { ogre: ["Ogre", 2, 0] }, { Ben: [1, 0] });
+        act(t, "Ana", "s:dragons-breath", { targets: ["pc:Ben"], upcast: 3 });
+        t.commit(startFight([{ miniId: "pc:Ben", init: 1 }], t.scene, 0));
+        t.dice(1);
+        act(t, "Ben", "s:dragons-breath:lent", { area: { gx: 2, gy: 0.5, rot: 0 }, ...rolled(20) });
+        return [t.mini("pc:Ben").marks, t.option("Ben", "s:dragons-breath:lent").dc, t.mini("ogre").hp];
+      },
+      [["Dragon Breath 4d6 DC 15"], 15, 39],
+    ],
+    [
       "a cultist's Spiritual Weapon",
       () => {
         const t = fight("foe", [druid()], { foe: ["Cultist Fanatic", 1, 0] }, {});

@@ -4,7 +4,7 @@ import type { AbilityKey, Edition } from "../../catalogue/rows";
 import { acBonus } from "../../combat/buffs";
 import { saveBonus, strikeReach } from "../../combat/creature";
 import { hasMark } from "../../combat/held";
-import { cursingOf } from "../../combat/laterdeeds";
+import { cursingOf, lentOptions } from "../../combat/laterdeeds";
 import { hasCond } from "../../combat/modes";
 import type { Option } from "../../combat/options";
 import { type Defences, withRage } from "../../combat/resolve";
@@ -75,6 +75,12 @@ export function creatureAt(mini: Mini, scene: Scene): CreatureState {
   const { minis, combat } = scene.board;
   if (hero) return creatureFor(mini, hero.ch, combat?.pcUse, minis);
   return { ...mini, cursing: cursingOf(mini.concOn, mini.id, minis) };
+}
+
+/** What a creature can do: by its sheet or stat block, and by what somebody's spell lends it. */
+export function optionsAt(mini: Mini | null | undefined, scene: Scene): Option[] {
+  const own = heroAt(mini, scene)?.options ?? beastAt(mini, scene)?.options ?? [];
+  return [...own, ...lentOptions(mini)];
 }
 
 /** A creature's full turn, by its sheet or stat block. */

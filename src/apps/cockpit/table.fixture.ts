@@ -17,6 +17,7 @@ import type { DiceTotal, MessageOf } from "../../core/bus/types";
 import { computeAttack, featureDice } from "../../rules/attack";
 import { buildSheet } from "../../rules/sheet";
 import { advance, beginCreature, beginRequest, fill, needs } from "./judge";
+import { optionsAt } from "./people";
 import { roll } from "./roll";
 import { mirror, startFight } from "./turns";
 import type { Act, Beast, Deed, Hero, Prompt, Scene } from "./types";
@@ -123,7 +124,7 @@ export function libraryOf(files: ReadonlyMap<string, string>) {
       said: [],
       mini: (id) => board.minis.find((mini) => mini.id === id)!,
       option: (id, optId) => {
-        const own = byId.get(id)?.options ?? beasts.get(t.mini(id).monster ?? "")?.options ?? [];
+        const own = optionsAt(t.mini(byId.has(id) ? `pc:${id}` : id), scene);
         const found = own.find((opt) => opt.id === optId);
         if (!found) throw new Error(`${id} has no ${optId}, but ${own.map((opt) => opt.id).join(" ")}`);
         return found;

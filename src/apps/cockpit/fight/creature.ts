@@ -9,7 +9,7 @@ import { die } from "../../../core/chance";
 import { button, el, h } from "../../../core/elements";
 import { take } from "../board";
 import { who } from "../parts";
-import { armourOf, beastAt, charIdOf, freshTurn, heroAt, turnOf } from "../people";
+import { armourOf, beastAt, charIdOf, freshTurn, heroAt, optionsAt, turnOf } from "../people";
 import { phoneOf } from "../roster";
 import { joinFight } from "../turns";
 import type { Cockpit, Prompt } from "../types";
@@ -86,7 +86,7 @@ export function creaturePart(w: Cockpit, mini: Mini): HTMLElement[] {
   move.ariaPressed = `${walks}`;
   const join = joinButton(w, mini);
   const charId = charIdOf(mini);
-  const options = hero?.options ?? beast?.options ?? [];
+  const options = optionsAt(mini, scene);
   const isDown = mini.defeated === true && !charId;
   const deeds = isDown ? [el("p", "hint", "It is out of the fight.")] : deedsPart(w, mini, options, move);
   const unread = !hero && !beast && (mini.monster || charId) ? [el("p", "hint", "What it can do is being read.")] : [];

@@ -11,7 +11,7 @@ import type { Mini } from "../../../core/board/types";
 import type { ActRoll, MessageOf } from "../../../core/bus/types";
 import { newId } from "../../../core/chance";
 import { asText } from "../../../core/read";
-import { beastAt, charIdOf, creatureAt, heroAt, turnOf, usable } from "../people";
+import { charIdOf, creatureAt, optionsAt, turnOf, usable } from "../people";
 import type { Act, ActTarget, Hero, Scene } from "../types";
 import { checkOf } from "./checks";
 import { miniOf, modeAgainst } from "./outcome";
@@ -67,7 +67,7 @@ export function beginRequest(msg: MessageOf<"act:req">, scene: Scene, now: numbe
 
 /** The option that a phone means, at the slot's level, or why there is none. */
 function optionFor(msg: MessageOf<"act:req">, by: Mini, hero: Hero, scene: Scene): Option | string {
-  const own = hero.options.find((opt) => opt.id === msg.optId);
+  const own = optionsAt(by, scene).find((opt) => opt.id === msg.optId);
   if (!own) return "that is not on your sheet";
   if (own.std === "ready") {
     const readied = hero.options.find((opt) => opt.id === msg.readyOpt);
@@ -218,8 +218,7 @@ function actOf({ id, now, charId, by, cost, targets, area, roll, scene, ...wish 
 
 /** What an opportunity offers: the creature's best strike as its reaction, once the DM takes it up. */
 export function offer(by: Mini, target: Mini, scene: Scene, now: number): Act | null {
-  const options = heroAt(by, scene)?.options ?? beastAt(by, scene)?.options ?? [];
-  const strikes = options.filter(
+  const strikes = optionsAt(by, scene).filter(
     (opt) => opt.kind === "attack" && opt.slot === "action" && opt.range?.reach && typeof opt.hit === "number",
   );
   const worth = (opt: Option) => (opt.range?.reach ?? 0) * 100 + opt.dmg.length;

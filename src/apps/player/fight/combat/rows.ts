@@ -1,5 +1,6 @@
 // What the Fight tab offers now: the character's options, judged by what the board shows of its turn.
 import type { CharacterRecord } from "../../../../character/types";
+import { lentOptions } from "../../../../combat/laterdeeds";
 import { moveBlockedReason } from "../../../../combat/move";
 import { type Option, readiedCopy } from "../../../../combat/options";
 import {
@@ -16,6 +17,7 @@ import {
 import { myTurn } from "../../../../combat/seat";
 import { type CreatureState, canUse, newTurn } from "../../../../combat/turn";
 import type { Mini, Turn } from "../../../../core/board/types";
+import { keepDrawn } from "../../../../core/repaint";
 import type { Sheet } from "../../../../rules/types";
 import { board } from "../../app/app";
 import { ownToken } from "../../app/header/seat";
@@ -32,6 +34,8 @@ export interface FightNow {
   options: readonly Option[]; // what the character can do at all
 }
 
+const withLent = keepDrawn<readonly Option[]>(); // its rows are drawn anew with another list
+
 /** The running fight, from a character's side. */
 export function fightNow(ch: CharacterRecord): FightNow {
   const { sheet, options } = optionsNow(ch);
@@ -39,7 +43,9 @@ export function fightNow(ch: CharacterRecord): FightNow {
   const creature = creatureFor(mini, ch, board.combat?.pcUse, board.minis);
   const fresh = () => newTurn(creature, sheet);
   const turn = turnFor(board.combat, ch, fresh) ?? fresh();
-  return { mine: myTurn(board.combat, ch), mini, creature, turn, sheet, options };
+  const marks = mini?.marks?.join("|") ?? "";
+  const all = withLent([options, marks], () => [...options, ...lentOptions(mini)]);
+  return { mine: myTurn(board.combat, ch), mini, creature, turn, sheet, options: all };
 }
 
 /** The parts of the turn that a request waits for. */
