@@ -55,6 +55,7 @@ const PASSES_ON = new Set(["hex", "hunters-mark"]);
 export function withLaterDeeds(opt: Option, spell: SpellRow | null, levels: readonly number[]): Option[] {
   const key = keyOf(spell?.name);
   if (PASSES_ON.has(key)) return [opt, nextTarget(opt)];
+  if (key === "shillelagh") return [{ ...opt, begins: opt.name, range: { self: true } }];
   if (key === "dragons-breath") return [breathLent(opt)];
   const later = LATER.get(key);
   if (!spell || !later || (later.ed && later.ed !== (spell.edition ?? "classic"))) return [opt];
@@ -87,9 +88,18 @@ function breathLent({ dmg, dc, ...opt }: Option): Option {
   return { ...prepared(opt), mark, targets: 1, range: { reach: 5 } };
 }
 
-/** What the marks on a token let its creature do, whatever its own sheet or stat block. */
-export function lentOptions(mini: Pick<Mini, "marks"> | null | undefined): Option[] {
-  return (mini?.marks ?? []).flatMap((mark): Option[] => {
+/**
+ * What a creature can do now, by its own options and the marks on its token: these strengthen some, and lend it what is on no
+ * sheet or stat block.
+ */
+export function optionsWith(own: readonly Option[], mini: Pick<Mini, "marks"> | null | undefined): Option[] {
+  const isInnate = hasMark(mini, "Innate Sorcery");
+  const raised = own.map((opt) => (isInnate && opt.innate && opt.dc ? { ...opt, dc: opt.dc + 1 } : opt));
+  return [...raised, ...lentBy(mini?.marks ?? [])];
+}
+
+function lentBy(marks: readonly string[]): Option[] {
+  return marks.flatMap((mark): Option[] => {
     const [, dice, dc] = BREATH.exec(mark) ?? [];
     if (!dice) return [];
     const area = { shape: "cone" as const, ft: 15 };

@@ -27,7 +27,7 @@ export interface SaveModeResult extends ModeResult {
 export interface AttackSituation {
   attacker?: Mini | null; // the attacker's token
   target?: Mini | null; // the target's
-  opt?: Partial<Pick<Option, "advIf" | "range" | "ability" | "melee">> | null; // the attack
+  opt?: Partial<Pick<Option, "advIf" | "range" | "ability" | "melee" | "innate">> | null; // the attack
   band?: RangeBand; // where the target stands to its range
   ft?: number | null; // distance in feet; null when not known
   attackerSees?: boolean; // the attacker sees the invisible
@@ -71,6 +71,7 @@ export function attackMode(x: AttackSituation): ModeResult {
       [hasMark(attacker, "Reckless") && x.opt?.ability === "str", "reckless attack"],
       [hasMark(target, "Reckless"), "target reckless"],
       [hasMark(attacker, "Steady Aim"), "steady aim"],
+      [hasMark(attacker, "Innate Sorcery") && x.opt?.innate, "Innate Sorcery"],
       ...(x.traits ?? []).map((trait) => [true, trait] as const),
     ]),
     holding([

@@ -7,6 +7,7 @@ import { listOf, type Option } from "./options";
 import { featureOptions } from "./sheetoptions/features";
 import { spellOptions } from "./sheetoptions/spells";
 import { weaponOptions } from "./sheetoptions/weapons";
+import { weaponSpells } from "./sheetoptions/weaponspells";
 import type { SpellContext } from "./spelloptions";
 import { uniqueIds, withStandard } from "./standard";
 
@@ -20,10 +21,14 @@ export interface SheetContext extends SpellContext, Partial<Pick<AttackMaths, "c
 export function sheetOptions(s: Sheet, ch?: CharacterRecord | null, lent?: SheetContext | null): Option[] {
   const character = ch ?? s.char;
   const ctx = lent ?? {};
-  const { options: spells, onHits } = spellOptions(s, character, ctx);
+  const { options: spells, onHits, armed } = spellOptions(s, character, ctx);
   const weapons = weaponOptions(s, character, ctx, onHits);
+  const through = weaponSpells(s, character, ctx, armed, onHits);
   const { options: features, grants } = featureOptions(s, weapons, ctx);
-  return withStandard(uniqueIds([...weapons, ...stabiliseOptions(character), ...spells, ...features]), grants);
+  return withStandard(
+    uniqueIds([...weapons, ...through, ...stabiliseOptions(character), ...spells, ...features]),
+    grants,
+  );
 }
 
 // ---------------------------------------------------------------- stabilising

@@ -7,8 +7,9 @@ import { damageExpr, sharedExpr } from "../../combat/rules";
 import { scores } from "../../rules/sheet.fixture";
 import { aimed } from "./board/aim";
 import { needs } from "./judge";
+import { modeAgainst } from "./judge/outcome";
 import { usable } from "./people";
-import { act, ask, creature, libraryOf, set, type Table, total } from "./table.fixture";
+import { act, ask, creature, libraryOf, set, type Table, total, weapon } from "./table.fixture";
 import { endConcentration, startFight } from "./turns";
 import type { Hero } from "./types";
 
@@ -27,6 +28,8 @@ const caster = (
     spells: { cantrips: [], prepared: spells, known: [] } as never,
     ...more,
   });
+
+const staff = weapon("Quarterstaff", "1d6", "bludgeoning", { cat: "simple", props: ["Versatile"], dmg2: "1d8" });
 
 const rolled = (n: number, ...faces: number[]) => ({
   roll: { atk: [], dmg: [total(n, ...faces)], src: "phys" as const },
@@ -140,6 +143,8 @@ describe("help that does nothing", () => {
   };
   const healed = (...given: Parameters<typeof cast>) => notes(cast(...given).t);
   const classic = { edition: "classic" } as const;
+  const staffOf = (cls: string, spell: string) =>
+    fight("pc:Ana", [caster("Ana", cls, 9, [spell], { weapons: [staff] })], {}, {});
   /** The reactions that a hit offers for 2d6+4, and what is left of it once the first is taken. */
   const struck = (whom: Hero, kind: string, optId: string, less: number, x = 1) => {
     const t = fight("foe", [whom], { foe: [kind, x, 0] }, {});
@@ -193,6 +198,41 @@ describe("help that does nothing", () => {
           3,
         ),
       [["f:giant-ancestry-stones-endurance"], "Mo hit 9"],
+    ],
+    [
+      "True Strike of 2024 is a blow with the weapon",
+      () => {
+        const { hit, dmg, types } = staffOf("Wizard", "True Strike").option("Ana", "s:true-strike:w:0");
+        return [hit, damageExpr(dmg), types];
+      },
+      [7, "1d6+3+1d6", ["bludgeoning", "radiant"]],
+    ],
+    [
+      "Shillelagh strengthens the staff",
+      () => {
+        const t = staffOf("Druid", "Shillelagh");
+        const blow = () => usable(t.mini("pc:Ana"), t.option("Ana", "w:0:shillelagh"), t.scene).ok;
+        const before = blow();
+        act(t, "Ana", "s:shillelagh");
+        const { hit, dmg } = t.option("Ana", "w:0:shillelagh");
+        return [before, blow(), hit, damageExpr(dmg)];
+      },
+      [false, true, 7, "1d10+3"],
+    ],
+    [
+      "Innate Sorcery",
+      () => {
+        const t = fight(
+          "pc:Ana",
+          [caster("Ana", "Sorcerer", 9, ["Fire Bolt", "Fireball"])],
+          { ogre: ["Ogre", 4, 0] },
+          {},
+        );
+        act(t, "Ana", "f:innate-sorcery");
+        const { mode } = modeAgainst(t.mini("pc:Ana"), t.mini("ogre"), t.option("Ana", "s:fire-bolt"), t.scene);
+        return [mode, t.option("Ana", "s:fireball").dc];
+      },
+      ["adv", 16],
     ],
     [
       "Mass Heal is shared out",

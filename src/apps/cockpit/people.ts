@@ -4,7 +4,7 @@ import type { AbilityKey, Edition } from "../../catalogue/rows";
 import { acBonus } from "../../combat/buffs";
 import { saveBonus, strikeReach } from "../../combat/creature";
 import { hasMark } from "../../combat/held";
-import { cursingOf, lentOptions } from "../../combat/laterdeeds";
+import { cursingOf, optionsWith } from "../../combat/laterdeeds";
 import { hasCond } from "../../combat/modes";
 import type { Option } from "../../combat/options";
 import { type Defences, withRage } from "../../combat/resolve";
@@ -80,7 +80,7 @@ export function creatureAt(mini: Mini, scene: Scene): CreatureState {
 /** What a creature can do: by its sheet or stat block, and by what somebody's spell lends it. */
 export function optionsAt(mini: Mini | null | undefined, scene: Scene): Option[] {
   const own = heroAt(mini, scene)?.options ?? beastAt(mini, scene)?.options ?? [];
-  return [...own, ...lentOptions(mini)];
+  return optionsWith(own, mini);
 }
 
 /** A creature's full turn, by its sheet or stat block. */

@@ -33,5 +33,7 @@ export const markOf = (spell: string, level: number): string => (level ? `${spel
 /** The spell that such a mark names. */
 export const spellOfMark = (mark: string): string => mark.replace(/ \(\d\)$/, "");
 
-/** Whether it is such a mark. */
-export const isLasting = (mark: string): boolean => spellOfMark(mark) !== mark;
+const MINUTES = new Set(["Shillelagh", "Produce Flame", "Innate Sorcery"]);
+
+/** Whether a mark tells of something that lasts for a minute or so, and so no longer than a fight. */
+export const isLasting = (mark: string): boolean => spellOfMark(mark) !== mark || MINUTES.has(mark);

@@ -183,6 +183,7 @@ const PARTICULARS = new Map<string, (opt: Option, reading: Reading) => Option[]>
   ],
   ["rage", (opt) => [{ ...opt, mark: "Rage" }]],
   ["reckless-attack", (opt) => [{ ...opt, mark: "Reckless" }]],
+  ["innate-sorcery", (opt) => [{ ...opt, mark: "Innate Sorcery" }]],
   ["steady-aim", (opt) => [{ ...opt, mark: "Steady Aim" }]],
   ["patient-defense", (opt, reading) => monkMoves(opt, reading, ["disengage"], ["dodge"])],
   ["step-of-the-wind", (opt, reading) => monkMoves(opt, reading, ["dash"], ["disengage", "dash"])],

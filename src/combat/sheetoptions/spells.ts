@@ -1,6 +1,6 @@
 // The spells that a character can cast within a turn, each with the numbers of whoever gives it.
 
-import type { SpellRow } from "../../catalogue/rows";
+import type { AbilityKey, SpellRow } from "../../catalogue/rows";
 import type { CharacterRecord } from "../../character/types";
 import type { GrantCasting, Sheet } from "../../rules/types";
 import type { DamageRider } from "../effects";
@@ -21,18 +21,22 @@ import type { SheetContext } from "../sheetoptions";
 import { damageModFrom, discipleOfLife, healFrom, onHitOf, spellOption } from "../spelloptions";
 import { upcastOption } from "../upcast";
 import { empower } from "./power";
+import { isBlow, needsWeapon, type WeaponSpell } from "./weaponspells";
 
 /** The numbers of whoever gives a spell. */
 interface Caster {
   atk?: number | null;
   dc?: number | null;
   abilMod?: number | null;
+  abil?: AbilityKey;
   name?: string; // of the class
   feat?: string; // counts the free casts of a feat, species or book
 }
 
 /** How a grant's spell is cast. */
 type GrantedCast = Partial<Pick<GrantCasting["spells"][number], "use" | "per" | "how" | "castAt">>;
+
+const INNATE = "Innate Sorcery";
 
 const key = (name: string) => name.trim().toLowerCase();
 
@@ -59,6 +63,7 @@ function casterOf(s: Sheet): (name: string) => Caster {
     atk: casting?.atk ?? null,
     dc: casting?.dc ?? null,
     abilMod: casting?.abilMod ?? 0,
+    ...(casting && { abil: casting.abil }),
     name: classes[0]?.name ?? "",
   };
   const byName = new Map<string, Caster>();
@@ -79,12 +84,13 @@ export function spellOptions(
   s: Sheet,
   ch: CharacterRecord,
   ctx: SheetContext,
-): { options: Option[]; onHits: DamageRider[] } {
+): { options: Option[]; onHits: DamageRider[]; armed: WeaponSpell[] } {
   const { casting } = s;
   const pools = slotPoolsOf(s);
   const levels = [1, 2, 3, 4, 5, 6, 7, 8, 9].filter((level) => pools.some(({ slots }) => (slots[level - 1] ?? 0) > 0));
   const listed = new Set<string>();
   const out: Option[] = [];
+  const armed: WeaponSpell[] = []; // those that need a weapon
   const onHits = new Map<string, DamageRider & { weapon: boolean }>();
   const ofClass = casterOf(s);
 
@@ -98,6 +104,12 @@ export function spellOptions(
     const onHit = onHitOf(name, spell);
     if (onHit) onHits.set(key(name), onHit);
     return { spell, opt };
+  };
+
+  /** Lists a spell, with what it does later. */
+  const list = ({ opt, spell }: { opt: Option; spell: SpellRow | null }, by: Caster) => {
+    if (spell && needsWeapon(spell)) armed.push({ opt, spell, abil: by.abil ?? "wis" });
+    if (!isBlow(spell)) out.push(...withLaterDeeds(opt, spell, levels));
   };
 
   /** Lists a cast that takes no slot. */
@@ -120,12 +132,13 @@ export function spellOptions(
     const { opt, spell } = made;
     damageModFrom(opt, spell, by.abilMod ?? 0);
     empower(opt, s, spell, by.name ?? "");
+    if (by.name === "Sorcerer" && hasFeature(s, INNATE)) opt.innate = true;
     const heals = healFrom(opt, spell, by.abilMod ?? 0, discipleOfLife(s));
     if (!heals && opt.scripted === "healing-word" && spell) {
       const dice = spell.edition === "one" ? "2d4" : "1d4";
       Object.assign(opt, { dmg: [{ dice: dice + signed(by.abilMod ?? 0), type: "healing" }], targets: 1 });
     }
-    out.push(...withLaterDeeds(opt, spell, levels));
+    list(made, by);
   }
 
   for (const { spell, key: res, max } of listOf(s.classFreeCasts)) {
@@ -142,7 +155,7 @@ export function spellOptions(
     if (!made) return;
     listed.add(key(name));
     healFrom(made.opt, made.spell, by.abilMod ?? 0);
-    out.push(...withLaterDeeds(made.opt, made.spell, levels));
+    list(made, by);
   };
   const { featCasting: feat } = s;
   for (const name of [...listOf(feat?.cantrips), ...listOf(feat?.spells)]) {
@@ -164,7 +177,7 @@ export function spellOptions(
     if (ofAnyAttack.length && opt.kind === "attack" && !opt.autoHit)
       opt.riders = [...(opt.riders ?? []), ...ofAnyAttack];
   }
-  return { options: out, onHits: riders.map(plain) };
+  return { options: out, onHits: riders.map(plain), armed };
 }
 
 const plain = ({ weapon: _, ...rider }: DamageRider & { weapon: boolean }): DamageRider => rider;

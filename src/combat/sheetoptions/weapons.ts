@@ -11,7 +11,7 @@ import type { RangeSpec } from "../range";
 import type { SheetContext } from "../sheetoptions";
 
 /** A stored row with its place and what it comes to. */
-interface Held {
+export interface Held {
   row: WeaponRow;
   id: string;
   numbers: AttackNumbers | undefined;
@@ -33,7 +33,8 @@ export function weaponOptions(
   return [...attacks, ...secondAttacks(s, ch, held, attacks)];
 }
 
-function attacksWith(s: Sheet, held: Held, ctx: SheetContext, onHits: readonly DamageRider[]): Option[] {
+/** The attacks with one weapon: a second one where a throw differs from a blow. */
+export function attacksWith(s: Sheet, held: Held, ctx: SheetContext, onHits: readonly DamageRider[]): Option[] {
   const { row, id, numbers } = held;
   const type = numbers?.dmgType || row.dmgType || null;
   const opt: Option = {

@@ -1,6 +1,6 @@
 // What the Fight tab offers now: the character's options, judged by what the board shows of its turn.
 import type { CharacterRecord } from "../../../../character/types";
-import { lentOptions } from "../../../../combat/laterdeeds";
+import { optionsWith } from "../../../../combat/laterdeeds";
 import { moveBlockedReason } from "../../../../combat/move";
 import { type Option, readiedCopy } from "../../../../combat/options";
 import {
@@ -44,7 +44,7 @@ export function fightNow(ch: CharacterRecord): FightNow {
   const fresh = () => newTurn(creature, sheet);
   const turn = turnFor(board.combat, ch, fresh) ?? fresh();
   const marks = mini?.marks?.join("|") ?? "";
-  const all = withLent([options, marks], () => [...options, ...lentOptions(mini)]);
+  const all = withLent([options, marks], () => optionsWith(options, mini));
   return { mine: myTurn(board.combat, ch), mini, creature, turn, sheet, options: all };
 }
 
