@@ -6,6 +6,7 @@ import type { BoardCombat, ConditionEntry, Mini, PcUse, Turn } from "../core/boa
 import type { ActResult, ActRoll, AimRing } from "../core/bus/types";
 import { parseDiceExpr } from "../core/dice";
 import type { DamageDice } from "../core/dice/upcast";
+import { facesOf } from "./attack";
 import { atZero } from "./down";
 import { riderText } from "./effects";
 import type { ScriptKey } from "./features";
@@ -220,6 +221,26 @@ export function damageExpr(groups: readonly DamageDice[], crit = false): string 
     .filter(Boolean)
     .join("+");
 }
+
+/**
+ * The damage of a hit. A critical one in melee rolls some weapon dice besides: `ft` is how far the target stands, where anybody
+ * knows it.
+ */
+export function hitExpr(opt: Option, groups: readonly DamageDice[], crit: boolean, ft: number | null): string {
+  const more = crit ? critDiceAt(opt, ft) : 0;
+  const [first, ...others] = groups.filter(({ dice }) => dice);
+  const faces = facesOf(first?.dice ?? "");
+  if (!more || !first || !faces) return damageExpr(groups, crit);
+  return [damageExpr([first], true), `${more}d${faces}`, damageExpr(others, true)].filter(Boolean).join("+");
+}
+
+/** How many weapon dice a critical hit at that distance rolls besides. */
+export const critDiceAt = ({ critDice = 0, range }: Option, ft: number | null): number =>
+  range?.reach && (ft ?? 0) <= range.reach ? critDice : 0;
+
+/** Whether the option adds to a hit that was critical. */
+export const addsToCrit = ({ adds }: Option, turn: Turn | null | undefined, targetId: string): boolean =>
+  adds === true && turn?.flags.crit === targetId;
 
 /** What all targets of an option share: a save's damage, healing, temporary hit points, the hit points that it overcomes. */
 export function sharedExpr({ kind, dmg, tempHp, overcomes, highest }: Option): string {

@@ -148,6 +148,7 @@ function addCast(
   // "Self" is where such a spell begins: the fire in your hand is thrown at somebody else.
   if (opt.range?.self && !opt.range.area && opt.kind !== "effect") opt.range = throwRange(spell);
   savedDamage(opt, spell);
+  if (smite) opt.adds = true;
   if (smite) moreAgainst(opt, spell);
   chosenType(opt, spell);
 }

@@ -73,7 +73,13 @@ test.each<[string, Option, Partial<Turn>, CreatureState, unknown]>([
   ["but one of a pair", second(""), { flags: { light: "w:0" } }, mini(), { bonus: 1 }],
   ["once a turn", second("w:1"), { flags: { light: "w:0", second: true } }, mini(), "already made this turn"],
   ["what adds to a hit", option({ slot: "free", once: true }), {}, mini(), {}],
-  ["only once", option({ slot: "free", once: true }), { flags: { added: true } }, mini(), "already used this turn"],
+  [
+    "only once",
+    option({ slot: "free", once: true }),
+    { flags: { added: ["m:test"] } },
+    mini(),
+    "already used this turn",
+  ],
   ["no attack and no action left", weapon, { action: 0 }, mini(), "no action left"],
   [
     "a spell is no attack of the action",

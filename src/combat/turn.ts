@@ -164,8 +164,8 @@ function whileItLasts(
 /** Why the extra attack with a second light weapon is not due, before the first. */
 export const NO_FIRST = "attack with another light weapon first";
 
-function oncePerTurn({ flags }: Turn, { secondOf, once }: Option): Verdict {
-  if (once && flags.added) return "already used this turn";
+function oncePerTurn({ flags }: Turn, { id, secondOf, once }: Option): Verdict {
+  if (once && flags.added?.includes(id)) return "already used this turn";
   if (secondOf === undefined) return {};
   if (flags.second) return "already made this turn";
   return flags.light && flags.light !== secondOf ? {} : NO_FIRST;
@@ -252,7 +252,7 @@ export function spend(
   after.move.used += cost.move ?? 0;
   if (cost.slot) after.slotSpell = true;
   if (opt.begins) after.flags.begun = opt.begins;
-  if (opt.once) after.flags.added = true;
+  if (opt.once) after.flags.added = [...(after.flags.added ?? []), opt.id];
   const { light } = after.flags;
   if (opt.secondOf !== undefined) after.flags.second = true;
   else if (opt.light) {

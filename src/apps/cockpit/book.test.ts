@@ -3,10 +3,10 @@ import { join } from "node:path";
 import { describe, expect, test } from "vitest";
 import { assemble } from "../../../tools/data/files";
 import type { CharacterRecord } from "../../character/types";
-import { damageExpr, sharedExpr } from "../../combat/rules";
+import { damageExpr, hitExpr, sharedExpr } from "../../combat/rules";
 import { scores } from "../../rules/sheet.fixture";
 import { aimed } from "./board/aim";
-import { needs } from "./judge";
+import { beginCreature, needs } from "./judge";
 import { modeAgainst } from "./judge/outcome";
 import { usable } from "./people";
 import { act, ask, creature, libraryOf, set, type Table, total, weapon } from "./table.fixture";
@@ -30,6 +30,8 @@ const caster = (
   });
 
 const staff = weapon("Quarterstaff", "1d6", "bludgeoning", { cat: "simple", props: ["Versatile"], dmg2: "1d8" });
+
+const axe = weapon("Handaxe", "1d6", "slashing", { cat: "simple", props: ["Light", "Thrown"], range: "20/60" });
 
 const rolled = (n: number, ...faces: number[]) => ({
   roll: { atk: [], dmg: [total(n, ...faces)], src: "phys" as const },
@@ -375,6 +377,73 @@ describe("dice", () => {
       ["rat unconscious", "kobold unconscious"],
     ],
     ["Color Spray blinds undead, too", () => asleep("Color Spray", 30, { area: { gx: 0, gy: 0, rot: 20 } }).length, 3],
+    [
+      "one blow is halved once: Flame Strike for 15 and 13",
+      () => {
+        const t = fight("pc:Ana", [caster("Ana", "Cleric", 9, ["Flame Strike"])], { ogre: ["Ogre", 6, 0] }, {});
+        t.dice(20);
+        const faces = [3, 3, 3, 3, 3, 3, 3, 3, 2, 2];
+        act(t, "Ana", "s:flame-strike", { ...at(6, 0), upcast: 5, ...rolled(28, ...faces) });
+        return t.mini("ogre").hp;
+      },
+      59 - 14,
+    ],
+    [
+      "a Berserker frenzies and strikes brutally in one turn, each once",
+      () => {
+        const kir = hero("Kir", "Barbarian: Path of the Berserker", 9, { weapons: [axe] });
+        const t = fight("pc:Kir", [kir], { ogre: ["Ogre", 1, 0] }, {});
+        const add = (optId: string) => ask(t, "Kir", optId, { targets: ["ogre"], ...rolled(5) });
+        act(t, "Kir", "f:frenzy", { targets: ["ogre"], ...rolled(5) });
+        return [add("f:brutal-strike").ok, add("f:frenzy").ok];
+      },
+      [true, false],
+    ],
+    [
+      "Stunning Strike of 2024 is once a turn",
+      () => {
+        const t = fight("pc:Mo", [hero("Mo", "Monk", 9)], { ogre: ["Ogre", 1, 0] }, {});
+        t.dice(20);
+        act(t, "Mo", "f:stunning-strike", { targets: ["ogre"] });
+        return usable(t.mini("pc:Mo"), t.option("Mo", "f:stunning-strike"), t.scene).reason;
+      },
+      "already used this turn",
+    ],
+    [
+      "a smite on a critical hit doubles its dice",
+      () => {
+        const t = fight(
+          "pc:Odo",
+          [caster("Odo", "Paladin", 5, ["Divine Smite"], { weapons: [axe] })],
+          { ogre: ["Ogre", 1, 0] },
+          {},
+        );
+        const smite = () => {
+          const begun = beginCreature(
+            { id: "dm:2", by: "pc:Odo", opt: t.option("Odo", "s:divine-smite"), targets: ["ogre"], area: null },
+            t.scene,
+            0,
+          );
+          return begun.ok && needs(begun.act, t.scene)[0]?.expr;
+        };
+        t.dice(15, 1, 20, 1, 1);
+        creature(t, "pc:Odo", "w:0", "ogre");
+        const plain = smite();
+        creature(t, "pc:Odo", "w:0", "ogre");
+        return [plain, smite()];
+      },
+      ["2d8", "4d8"],
+    ],
+    [
+      "Brutal Critical and Savage Attacks of 2014 roll more weapon dice",
+      () => {
+        const kir = hero("Kir", "Barbarian", 13, { ...classic, race: "Half-Orc", weapons: [axe] });
+        const t = fight("pc:Kir", [kir], { ogre: ["Ogre", 1, 0] }, {});
+        const opt = t.option("Kir", "w:0");
+        return [hitExpr(opt, opt.dmg, true, 5), hitExpr(opt, opt.dmg, true, 20)];
+      },
+      ["2d6+1+3d6", "2d6+1"],
+    ],
     [
       "Supreme Healing counts the highest of each die",
       () => sheetDice("Mass Cure Wounds", 6, {}, "Cleric: Life Domain"),

@@ -216,7 +216,12 @@ const PARTICULARS = new Map<string, (opt: Option, reading: Reading) => Option[]>
       { ...addedStrike(opt, reading), id: `${opt.id}:colossus-slayer`, name: `${opt.name} (Colossus Slayer)` },
     ],
   ],
-  ["stunning-strike", (opt, reading) => [forced(opt, reading, "con", "wis", { reach: 5 })]],
+  [
+    "stunning-strike",
+    (opt, reading) => [
+      { ...forced(opt, reading, "con", "wis", { reach: 5 }), ...(reading.who.ed === "one" && { once: true as const }) },
+    ],
+  ],
   [
     "abjure-foes",
     (opt, reading) => [forced(opt, reading, "wis", "cha", { normal: 60, long: 60 }, reading.who.mods.cha)],
@@ -314,6 +319,7 @@ function addedStrike(opt: Option, { who, weapons }: Reading, ...types: readonly 
     targets: 1,
     darts: 1,
     once: true,
+    adds: true,
     dmg: [{ dice: featureRule(opt.name)?.hurts?.(who) ?? "", type }],
     ...(types.length > 1 && { types: [...types] }),
   };
@@ -331,6 +337,7 @@ function divineSmite(s: Sheet, opt: Option): Option {
     autoHit: true,
     targets: 1,
     darts: 1,
+    adds: true,
     dmg: [{ dice: "2d8", type: "radiant" }],
     riders: [{ label: "if the target is a fiend or an undead", when: "ask", dice: "1d8", type: "radiant" }],
     cost: slotCostOf(s, 1, pools),

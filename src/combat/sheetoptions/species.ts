@@ -69,6 +69,7 @@ function strikeBack(opt: Option): Option {
     autoHit: true,
     targets: 1,
     darts: 1,
+    ...(!far && { adds: true as const }),
     range: far ? { normal: far, long: far } : null,
     dmg: dice ? [{ dice, type: type!.toLowerCase() }] : [],
     ...(!dice && { onHit: effectOf({ conds: ["prone"] }) }),

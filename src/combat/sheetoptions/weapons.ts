@@ -6,7 +6,7 @@ import { asText } from "../../core/read";
 import type { Sheet } from "../../rules/types";
 import { type AttackNumbers, baseName, unarmedWeapon } from "../attack";
 import type { DamageRider } from "../effects";
-import { damageGroups, listOf, type Option, signed } from "../options";
+import { damageGroups, hasFeature, listOf, type Option, signed } from "../options";
 import type { RangeSpec } from "../range";
 import type { SheetContext } from "../sheetoptions";
 
@@ -52,6 +52,8 @@ export function attacksWith(s: Sheet, held: Held, ctx: SheetContext, onHits: rea
     if (numbers.abil) opt.ability = numbers.abil;
   }
   if (hasProperty(row, "light")) opt.light = true;
+  const critDice = row.ranged || !opt.range?.reach ? 0 : savagery(s, row);
+  if (critDice) opt.critDice = critDice;
   const riders = ridersOf(s, held, ctx, onHits);
   if (riders.length) opt.riders = riders;
 
@@ -66,6 +68,12 @@ export function attacksWith(s: Sheet, held: Held, ctx: SheetContext, onHits: rea
     dmg: [...damageGroups([{ dice: numbers.thrownExpr, type }]), ...radiance(s, row)],
   };
   return [{ ...opt, range: { reach } }, thrown];
+}
+
+/** 2014: weapon dice that a critical hit in melee rolls besides, by a barbarian's class and by a half-orc's blood. */
+function savagery(s: Sheet, row: WeaponRow): number {
+  const brutal = ["Brutal Critical", "Brutal Critical (2 Dice)", "Brutal Critical (3 Dice)"];
+  return brutal.filter((name) => hasFeature(s, name)).length + Number(!row.unarmed && hasFeature(s, "Savage Attacks"));
 }
 
 /** What a paladin's melee weapons deal besides, from 11th level on. In 2024 an unarmed strike does, too. */

@@ -6,7 +6,7 @@ import type { BoardCombat, BoardState, CombatRow, PcUse, Turn, TurnDeeds } from 
 
 const REVISION_MAX = 1_000_000_000;
 const PC_USE_MAX = 24; // characters, and resources of each
-const TRUE_DEEDS = ["disengage", "dodge", "rage", "stood", "down", "second", "added"] as const;
+const TRUE_DEEDS = ["disengage", "dodge", "rage", "stood", "down", "second"] as const;
 
 /** A tracker's revision; nothing for anything but a number. Every revision has this one limit, so that any two compare. */
 export function readRevision(value: unknown): number | undefined {
@@ -63,6 +63,10 @@ export function sanitizeTurn(r: unknown): Turn | null {
   for (const deed of TRUE_DEEDS) if (deeds[deed] === true) flags[deed] = true;
   const light = text(deeds.light, 40);
   if (light) flags.light = light;
+  const added = (Array.isArray(deeds.added) ? deeds.added : []).map((id) => text(id, 80)).filter(Boolean);
+  if (added.length) flags.added = added.slice(0, 9);
+  const crit = text(deeds.crit, 80);
+  if (crit) flags.crit = crit;
   const begun = text(deeds.begun, 24);
   if (begun) flags.begun = begun;
   const shield = whole(deeds.shield, 0, 9, 0);

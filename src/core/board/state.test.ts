@@ -150,7 +150,16 @@ describe("a tracker", () => {
       sanitizeTurn({
         action: 1,
         move: { speed: 30 },
-        flags: { dodge: true, shield: 0, teleport: 30, x: 1, light: "w:0", second: 1, added: true },
+        flags: {
+          dodge: true,
+          shield: 0,
+          teleport: 30,
+          x: 1,
+          light: "w:0",
+          second: 1,
+          added: ["f:frenzy", 3],
+          crit: "orc",
+        },
       }),
     ).toEqual({
       miniId: null,
@@ -163,7 +172,7 @@ describe("a tracker", () => {
       interact: 0,
       slotSpell: false,
       laMax: 0,
-      flags: { dodge: true, teleport: 30, light: "w:0", added: true },
+      flags: { dodge: true, teleport: 30, light: "w:0", added: ["f:frenzy"], crit: "orc" },
     });
   });
 });

@@ -15,20 +15,39 @@ import { dropConcentration } from "../lasting";
 import { charIdOf } from "../people";
 import type { Act } from "../types";
 
-/** What each group of a roll came to. Where the dice do not add up to the total, that counts, for the first group. */
-export function amountsOf<Group extends DamageDice>(groups: readonly Group[], roll: DiceTotal): Group[] {
+/**
+ * What each group of a roll came to. Where the dice do not add up to the total, that counts, for the first group. `more` dice
+ * follow the first group's in a critical hit.
+ */
+export function amountsOf<Group extends DamageDice>(groups: readonly Group[], roll: DiceTotal, more = 0): Group[] {
   const needed = diceCount(groups);
   const all = needed.reduce((sum, n) => sum + n, 0);
-  const times = all > 0 && roll.faces.length === 2 * all ? 2 : 1; // a critical hit
-  const ends = needed.map((_, i) => times * needed.slice(0, i + 1).reduce((sum, n) => sum + n, 0));
-  const isWhole = roll.faces.length === times * all;
-  const sums = groups.map((group, i) =>
-    isWhole ? damage([group], [roll.faces.slice(ends[i - 1] ?? 0, ends[i])]).total : 0,
-  );
+  const isCrit = all > 0 && roll.faces.length === 2 * all + more;
+  const isWhole = isCrit || roll.faces.length === all;
+  let used = 0;
+  const sums = groups.map((group, i) => {
+    if (!isWhole) return 0;
+    const n = (isCrit ? 2 : 1) * needed[i]!;
+    const besides = isCrit && i === 0 ? more : 0;
+    const faces = roll.faces.slice(used, used + n + besides);
+    used += n + besides;
+    return damage([group], [faces.slice(0, n)]).total + faces.slice(n).reduce((sum, face) => sum + face, 0);
+  });
   const adds = sums.reduce((sum, n) => sum + n, 0) === roll.total;
   const amount = (i: number) => (adds ? sums[i] : i === 0 ? Math.max(0, roll.total) : 0);
   const amounts = groups.map((group, i) => ({ ...group, dice: `${amount(i)}` }));
   return adds ? amounts : amounts.slice(0, 1);
+}
+
+/** Half of all parts together, rounded down once, and shared among them. */
+export function halved<Part extends DamageDice>(parts: readonly Part[]): Part[] {
+  let [whole, given] = [0, 0];
+  return parts.map((part) => {
+    whole += Number(part.dice);
+    const own = Math.floor(whole / 2) - given;
+    given += own;
+    return { ...part, dice: `${own}` };
+  });
 }
 
 /** What two parts of one hit come to. */

@@ -5,7 +5,8 @@ import { legendaryResist } from "../../../combat/creature";
 import { type ActiveGroup, activeGroups, type DamageAlternative } from "../../../combat/effects";
 import { modeWhy } from "../../../combat/modes";
 import { type Option, signed } from "../../../combat/options";
-import { attackExpr, damageExpr, sharedExpr, sharedWord } from "../../../combat/rules";
+import { distFt } from "../../../combat/range";
+import { attackExpr, damageExpr, hitExpr, sharedExpr, sharedWord } from "../../../combat/rules";
 import { dartShares, scaleDice } from "../../../combat/spelloptions";
 import type { Mini } from "../../../core/board/types";
 import { reactionsTo } from "../ask";
@@ -115,14 +116,14 @@ function riders({ act, target, scene }: Case): Missing {
   return { what: "riders", from: "dm", options, why: `${act.opt.name}: more damage?` };
 }
 
-function attackDamage({ act, target, mini, scene }: Case): Missing {
+function attackDamage({ act, target, by, mini, scene }: Case): Missing {
   const { hit, crit } = hitOn(act, target, scene);
   if (!hit) return null;
   const { own, extra } = groupsOn(act, target, scene);
   const what = own.length && !target.dmg ? "dmg" : extra.length && !target.extra ? "extra" : null;
   if (!what) return null;
   const name = crit ? `${act.opt.name}, critical hit` : act.opt.name;
-  const expr = damageExpr(what === "dmg" ? own : extra, crit);
+  const expr = what === "dmg" ? hitExpr(act.opt, own, crit, distFt(by, mini)) : damageExpr(extra, crit);
   return { what, from: "dice", expr, why: `${name}: damage on ${mini.name}` };
 }
 

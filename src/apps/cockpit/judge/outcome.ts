@@ -6,10 +6,11 @@ import { attackMode, autoCrit, type ModeResult, saveMode, seesInvisible } from "
 import type { Option } from "../../../combat/options";
 import { band, distFt } from "../../../combat/range";
 import { attack } from "../../../combat/resolve";
+import { addsToCrit } from "../../../combat/rules";
 import { allyNear, enemyNear, sneakOk } from "../../../combat/sneak";
 import type { Mini } from "../../../core/board/types";
 import type { DiceTotal } from "../../../core/bus/types";
-import { armourOf, beastAt, charIdOf, editionOf, heroAt, saveOf, wearinessOf } from "../people";
+import { armourOf, beastAt, charIdOf, editionOf, heroAt, saveOf, turnOf, wearinessOf } from "../people";
 import type { Act, ActTarget, Scene } from "../types";
 
 /** A token of the scene. */
@@ -72,7 +73,11 @@ const isShielded = (act: Act, target: ActTarget, mini: Mini | null) =>
 /** Whether an attack hits this target. */
 export function hitOn(act: Act, target: ActTarget, scene: Scene): Hit {
   const [by, mini] = [miniOf(scene, act.by), miniOf(scene, target.id)];
-  if (act.opt.autoHit) return { hit: act.opt.id !== "s:magic-missile" || !isShielded(act, target, mini), crit: false };
+  if (act.opt.autoHit) {
+    const turn = by && turnOf(by, scene);
+    const crit = addsToCrit(act.opt, turn, target.id);
+    return { hit: act.opt.id !== "s:magic-missile" || !isShielded(act, target, mini), crit };
+  }
   const rolled = by && mini && target.d20 ? roll(act, target, target.d20, by, mini, scene) : NOBODY_KNOWS;
   const hit = target.hit ?? rolled.hit;
   return { hit, crit: hit === true && (target.crit ?? rolled.crit) };

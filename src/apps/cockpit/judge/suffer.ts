@@ -2,16 +2,18 @@
 import { isTurnMark } from "../../../combat/buffs";
 import { conditionsOf } from "../../../combat/held";
 import type { Option } from "../../../combat/options";
+import { distFt } from "../../../combat/range";
 import { type DamageOutcome, damage } from "../../../combat/resolve";
+import { critDiceAt } from "../../../combat/rules";
 import { turnKey } from "../../../combat/sneak";
 import type { Mini } from "../../../core/board/types";
 import type { DamageDice } from "../../../core/dice/upcast";
 import type { Draft } from "../draft";
 import { addMark, dropConcentration, dropMarks, layEffect, letGo, setConditions } from "../lasting";
-import { beastAt, charIdOf, defencesAt, heroAt } from "../people";
+import { beastAt, charIdOf, defencesAt, heroAt, turnOf } from "../people";
 import type { Act, ActTarget, Scene } from "../types";
 import { checkOf } from "./checks";
-import { amountsOf, bring, endIfHelpless, KEEPS_CONCENTRATION, together } from "./dealt";
+import { amountsOf, bring, endIfHelpless, halved, KEEPS_CONCENTRATION, together } from "./dealt";
 import { groupsOn, resistancesLeft } from "./needs";
 import { effectOn, evades, failedBy, type Hit, hitOn, miniOf, ridersOn } from "./outcome";
 
@@ -66,6 +68,7 @@ function typeOf(byType: Record<string, number>): { type?: string } {
 function attacked({ act, target, draft, now, hit, crit }: Blow): void {
   const { opt, by } = act;
   const { id } = target;
+  noteCrit(act, target, draft, crit);
   const words = `${nameOf(draft, by)}, ${opt.name}:`;
   if (!hit) {
     draft.say(`${words} misses ${nameOf(draft, id)}.`);
@@ -83,6 +86,15 @@ function attacked({ act, target, draft, now, hit, crit }: Blow): void {
   endIfHelpless(draft, id);
 }
 
+/** What is added to a critical hit doubles its dice, too. */
+function noteCrit({ opt, by }: Act, { id }: ActTarget, draft: Draft, crit: boolean): void {
+  const mini = draft.mini(by);
+  const turn = mini && turnOf(mini, draft.scene);
+  if (!turn || opt.adds || (!crit && !turn.flags.crit)) return;
+  const { crit: _, ...flags } = turn.flags;
+  draft.fight({ turn: { ...turn, flags: { ...flags, ...(crit && { crit: id }) } } });
+}
+
 /** Lays the effect of a hit or a failed save on its target; the conditions that it got. */
 function suffersFrom(act: Act, target: ActTarget, draft: Draft): string[] {
   const effect = effectOn(act, target, draft.scene);
@@ -97,7 +109,7 @@ function damageOn(act: Act, target: ActTarget, scene: Scene): DamageOutcome & { 
   const { riders = [] } = act.opt;
   const { own, extra } = groupsOn(act, target, scene);
   const parts: (DamageDice & { key: string })[] = [
-    ...(target.dmg ? amountsOf(own, target.dmg) : []),
+    ...(target.dmg ? amountsOf(own, target.dmg, critDiceAt(act.opt, distFt(miniOf(scene, act.by), mini))) : []),
     ...(target.extra ? amountsOf(extra, target.extra) : []),
   ];
   const sneak = riders.findIndex(({ when }) => when === "sneak");
@@ -110,7 +122,7 @@ function damageOn(act: Act, target: ActTarget, scene: Scene): DamageOutcome & { 
   for (const part of parts) part.type = typeFor(part.type, act, target);
   lessen(parts, target.less?.total ?? 0);
   const dodged = HALVES.has(target.reacted ?? "");
-  const dealt = (list: typeof parts, half: boolean) => damage(list, [], false, defences, half);
+  const dealt = (list: typeof parts, half: boolean) => damage(half ? halved(list) : list, [], false, defences);
   const all = together(
     dealt(
       parts.filter((part) => !isHalved(part)),
@@ -153,9 +165,9 @@ function saved({ act, target, draft, now, hit: failed }: Blow): void {
   const whole = failed && !half;
   const amounts = act.dmg && (whole || half) ? amountsOf(opt.dmg, act.dmg) : [];
   const typed = amounts.map((part) => ({ ...part, type: typeFor(part.type, act, target) }));
-  const dealt = damage(typed, [], false, defencesAt(mini, draft.scene), half);
+  const dealt = damage(half ? halved(typed) : typed, [], false, defencesAt(mini, draft.scene));
   const conds = suffersFrom(act, target, draft);
-  const how = `${failed ? "fails" : "saves"} against ${opt.name}`;
+  const how = `${failed ? "fails" : "saves"} against ${opt.name}${half && amounts.length ? ", takes half" : ""}`;
   draft.say(`${mini.name} ${[how, ...dealt.lines, ...conds].join(", ")}.`);
   const told = { saved: !failed, ...(half && { half }), ...(opt.ability && { ability: opt.ability }) };
   const note = { kind: "save" as const, n: dealt.total, from: by, ...source(opt), ...typeOf(dealt.byType) };

@@ -4,7 +4,7 @@ import { attackMode, autoCrit, modeWhy, type RollMode } from "../../../combat/mo
 import type { Option } from "../../../combat/options";
 import { flatValue } from "../../../combat/options";
 import { distFt } from "../../../combat/range";
-import { attackExpr, damageExpr, sharedExpr, sharedWord } from "../../../combat/rules";
+import { addsToCrit, attackExpr, damageExpr, hitExpr, sharedExpr, sharedWord } from "../../../combat/rules";
 import { enemyNear, turnKey } from "../../../combat/sneak";
 import { dartShares, scaleDice } from "../../../combat/spelloptions";
 import type { ActRoll, DiceTotal } from "../../../core/bus/types";
@@ -70,7 +70,8 @@ async function rollDarts(opt: Option, picks: readonly AimPick[]): Promise<Rolled
   const typed: boolean[] = [];
   for (const i of picks.keys()) {
     const n = shares[i] ?? 0;
-    const expr = n > 0 ? damageExpr(scaleDice(groups, n)) : "";
+    const crit = addsToCrit(opt, board.combat?.turn, picks[i]!.id);
+    const expr = n > 0 ? damageExpr(scaleDice(groups, n), crit) : "";
     const rolled = expr ? await rollDamage(expr, `${opt.name} - ${counted(n, "dart")}`) : null;
     if (expr && !rolled) return CANCELLED;
     dmg.push(rolled ?? NO_DAMAGE);
@@ -104,7 +105,7 @@ async function rollAttacks(opt: Option, picks: readonly AimPick[]): Promise<Roll
       continue;
     }
     const crit = natural >= (opt.critMin ?? 20) || isAutoCrit(pick);
-    const rolled = await rollDamage(damageExpr(groups, crit), `${opt.name} - damage`);
+    const rolled = await rollDamage(hitExpr(opt, groups, crit, against(pick).ft), `${opt.name} - damage`);
     if (!rolled) return CANCELLED;
     typed.push(rolled.phys);
     const entry: Damage = { total: rolled.total, faces: rolled.faces };
