@@ -7,7 +7,7 @@ import type { ConditionId, FxStyle, Mini } from "../core/board/types";
 import type { DamageDice } from "../core/dice/upcast";
 import { asText } from "../core/read";
 import { type HitSave, hitSave } from "./effects/hitsave";
-import { hasMark } from "./held";
+import { hasMark, markedBy } from "./held";
 import { hasCond, type RollMode } from "./modes";
 import { keyOf, listOf, type Option } from "./options";
 import { oneLine } from "./text";
@@ -51,6 +51,7 @@ export type DamageWhen =
 export interface DamageRider extends DamageDice {
   label: string; // the condition in the text's words, at most 60 characters
   when: DamageWhen; // the condition
+  melee?: true; // not when thrown or shot
   half?: true; // with "save": a successful save takes half
 }
 
@@ -344,12 +345,6 @@ export function riderHolds(when: DamageWhen, ctx: RiderContext): boolean | null 
   if (mark) return whose === "self" ? hasMark(ctx.actor, mark) : markedBy(ctx.target, mark, ctx.actor);
   const id = conditionId(/^target:(\w+)$/.exec(when)?.[1]);
   return id && ctx.target ? hasCond(ctx.target, id) : null;
-}
-
-/** Whether a token carries a mark that this attacker laid; one whose setter nobody noted counts for all. */
-function markedBy(target: Mini | null, mark: string, actor: Mini | null): boolean {
-  const setter = Object.entries(target?.markBy ?? {}).find(([name]) => name.toLowerCase() === mark.toLowerCase())?.[1];
-  return hasMark(target, mark) && (!setter || setter === actor?.id);
 }
 
 /** What a hit rolls: `alt` is the index of the chosen alternative, -1 for none, and `on` says which riders apply. */

@@ -18,6 +18,7 @@ export type ScriptKey =
   | "patient-defense"
   | "step-of-the-wind"
   | "bardic-inspiration"
+  | "steady-aim"
   | "uncanny-dodge"
   | "shield"
   | "healing-word"
@@ -38,6 +39,7 @@ export type ScriptEffect =
   | "disengage-dodge"
   | "dash-disengage"
   | "inspire"
+  | "aim"
   | "halve-damage"
   | "ac+5"
   | "teleport"
@@ -284,6 +286,7 @@ export const FEATURES: Readonly<Record<ScriptKey, ScriptedFeature>> & Readonly<R
     res: ["rage"],
   },
   "reckless-attack": { slot: "free" },
+  "steady-aim": { slot: "bonus", effect: "aim" },
   "extra-attack": { slot: "passive", effect: "attacks-per-action" },
   "cunning-action": { slot: "passive", effect: "bonus-copies", grants: ["dash", "disengage", "hide"] },
   "nimble-escape": { slot: "passive", effect: "bonus-copies", grants: ["disengage", "hide"] },

@@ -13,6 +13,16 @@ export function conditionsOf(m: Pick<Mini, "conds"> | null | undefined): Conditi
   return list.map((entry) => (typeof entry === "string" ? { id: entry, rounds: null, save: null } : entry));
 }
 
+/** Whether a token carries a mark that this attacker laid; one whose setter nobody noted counts for all. */
+export function markedBy(
+  target: Mini | null | undefined,
+  mark: string,
+  by: Pick<Mini, "id"> | null | undefined,
+): boolean {
+  const setter = Object.entries(target?.markBy ?? {}).find(([name]) => name.toLowerCase() === mark.toLowerCase())?.[1];
+  return hasMark(target, mark) && (!setter || setter === by?.id);
+}
+
 /** Whether a token carries a mark, in any letter case. */
 export function hasMark(m: Pick<Mini, "marks"> | null | undefined, name: string): boolean {
   return (m?.marks ?? []).some((mark) => mark.toLowerCase() === name.toLowerCase());

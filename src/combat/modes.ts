@@ -4,7 +4,7 @@ import type { Edition, MonsterRow } from "../catalogue/rows";
 import { CONDS } from "../core/board/limits";
 import type { ConditionEntry, ConditionId, Mini } from "../core/board/types";
 import { asText } from "../core/read";
-import { conditionsOf, hasMark, INCAP } from "./held";
+import { conditionsOf, hasMark, INCAP, markedBy } from "./held";
 import type { AdvantageClause, Option } from "./options";
 import type { RangeBand } from "./range";
 
@@ -27,7 +27,7 @@ export interface SaveModeResult extends ModeResult {
 export interface AttackSituation {
   attacker?: Mini | null; // the attacker's token
   target?: Mini | null; // the target's
-  opt?: Partial<Pick<Option, "advIf" | "range" | "ability" | "melee" | "innate">> | null; // the attack
+  opt?: Partial<Pick<Option, "advIf" | "range" | "ability" | "melee" | "innate" | "advOn">> | null; // the attack
   band?: RangeBand; // where the target stands to its range
   ft?: number | null; // distance in feet; null when not known
   attackerSees?: boolean; // the attacker sees the invisible
@@ -68,9 +68,13 @@ export function attackMode(x: AttackSituation): ModeResult {
       [prone && ft! <= 5, "target prone within 5 ft"],
       [lit && !hasCond(attacker, "blinded"), "Faerie Fire"],
       [clauseHolds(x.opt?.advIf, attacker, target), `target ${x.opt?.advIf?.cond}`],
-      [hasMark(attacker, "Reckless") && x.opt?.ability === "str", "reckless attack"],
+      [
+        hasMark(attacker, "Reckless") && x.opt?.ability === "str" && !(x.edition === "classic" && isRanged(x)),
+        "reckless attack",
+      ],
       [hasMark(target, "Reckless"), "target reckless"],
       [hasMark(attacker, "Steady Aim"), "steady aim"],
+      [x.opt?.advOn && markedBy(target, x.opt.advOn, attacker), x.opt?.advOn ?? ""],
       [hasMark(attacker, "Innate Sorcery") && x.opt?.innate, "Innate Sorcery"],
       ...(x.traits ?? []).map((trait) => [true, trait] as const),
     ]),

@@ -67,6 +67,7 @@ const ON_SELF: ReadonlySet<ScriptKey> = new Set([
   "second-wind",
   "action-surge",
   "rage",
+  "steady-aim",
   "patient-defense",
   "step-of-the-wind",
   "shield",

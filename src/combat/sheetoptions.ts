@@ -3,7 +3,7 @@
 import type { CharacterRecord } from "../character/types";
 import type { Sheet } from "../rules/types";
 import type { AttackMaths } from "./attack";
-import { listOf, type Option } from "./options";
+import { hasFeature, listOf, type Option } from "./options";
 import { featureOptions } from "./sheetoptions/features";
 import { spellOptions } from "./sheetoptions/spells";
 import { weaponOptions } from "./sheetoptions/weapons";
@@ -24,6 +24,9 @@ export function sheetOptions(s: Sheet, ch?: CharacterRecord | null, lent?: Sheet
   const { options: spells, onHits, armed } = spellOptions(s, character, ctx);
   const weapons = weaponOptions(s, character, ctx, onHits);
   const through = weaponSpells(s, character, ctx, armed, onHits);
+  if (hasFeature(s, "Precise Hunter")) {
+    for (const opt of [...weapons, ...through, ...spells]) if (opt.hit !== undefined) opt.advOn = "Hunter's Mark";
+  }
   const { options: features, grants } = featureOptions(s, weapons, ctx);
   return withStandard(
     uniqueIds([...weapons, ...through, ...stabiliseOptions(character), ...spells, ...features]),

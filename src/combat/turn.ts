@@ -138,9 +138,10 @@ export function canUse(
 
 type Creature = CreatureState | null | undefined;
 
-function ability(_turn: Turn, opt: Option, creature: Creature): Verdict {
+function ability(turn: Turn, opt: Option, creature: Creature): Verdict {
   if (opt.slot === "passive") return "always on - not something to use";
   if (holds(creature, INCAP)) return "incapacitated";
+  if (opt.scripted === "steady-aim" && turn.move.used > 0) return "only before you move";
   if (opt.std === "escape-grapple" && !holds(creature, ["grappled"])) return "not grappled";
   return opt.sight && holds(creature, ["blinded"]) ? "you can't see (Blinded)" : {};
 }
@@ -275,6 +276,7 @@ const AFTERMATH = new Map<string, (turn: Turn, opt: Option) => Partial<Turn>>([
   ["stand", ({ flags }) => ({ flags: { ...flags, stood: true } })],
   ["multiattack", (turn, opt) => ({ attacks: turn.attacks + (opt.n ?? 1) })],
   ["action-surge", ({ action, extra }) => ({ action: action + 1, extra: extra + 1 })],
+  ["steady-aim", ({ flags, move }) => ({ move: { ...move, speed: 0, dash: 0 }, flags: { ...flags, still: true } })],
   ["rage", ({ flags }) => ({ flags: { ...flags, rage: true } })],
   ["shield", ({ flags }) => ({ flags: { ...flags, shield: 5 } })],
   ["misty-step", ({ flags }, opt) => ({ flags: { ...flags, teleport: opt.ft ?? 30 } })],
@@ -287,7 +289,7 @@ export function withSpeed(
   source?: Parameters<typeof newTurn>[1],
 ): Turn {
   const after = copyOf(turn);
-  after.move.speed = newTurn(creature, source).move.speed;
+  after.move.speed = turn.flags.still ? 0 : newTurn(creature, source).move.speed;
   return after;
 }
 

@@ -3,14 +3,15 @@ import { join } from "node:path";
 import { describe, expect, test } from "vitest";
 import { assemble } from "../../../tools/data/files";
 import type { CharacterRecord } from "../../character/types";
-import { damageExpr, hitExpr, sharedExpr } from "../../combat/rules";
+import { damageExpr, feetLeft, hitExpr, sharedExpr } from "../../combat/rules";
+import { canUse } from "../../combat/turn";
 import { scores } from "../../rules/sheet.fixture";
 import { aimed } from "./board/aim";
-import { beginCreature, needs } from "./judge";
-import { modeAgainst } from "./judge/outcome";
-import { usable } from "./people";
+import { beginCreature, needs, walk } from "./judge";
+import { evades, modeAgainst } from "./judge/outcome";
+import { usable, wearinessOf } from "./people";
 import { act, ask, creature, libraryOf, set, type Table, total, weapon } from "./table.fixture";
-import { endConcentration, startFight } from "./turns";
+import { endConcentration, nextTurn, startFight } from "./turns";
 import type { Hero } from "./types";
 
 const { hero, fight } = libraryOf(assemble(join(import.meta.dirname, "../../../content")));
@@ -30,6 +31,8 @@ const caster = (
   });
 
 const staff = weapon("Quarterstaff", "1d6", "bludgeoning", { cat: "simple", props: ["Versatile"], dmg2: "1d8" });
+
+const classic = { edition: "classic" } as const;
 
 const axe = weapon("Handaxe", "1d6", "slashing", { cat: "simple", props: ["Light", "Thrown"], range: "20/60" });
 
@@ -144,7 +147,6 @@ describe("help that does nothing", () => {
     return { t, total: dmg?.total };
   };
   const healed = (...given: Parameters<typeof cast>) => notes(cast(...given).t);
-  const classic = { edition: "classic" } as const;
   const staffOf = (cls: string, spell: string) =>
     fight("pc:Ana", [caster("Ana", cls, 9, [spell], { weapons: [staff] })], {}, {});
   /** The reactions that a hit offers for 2d6+4, and what is left of it once the first is taken. */
@@ -283,7 +285,6 @@ describe("what comes again", () => {
       return isIts && ok ? [[opt.kind, Object.keys(cost).join(), damageExpr(opt.dmg)].filter(Boolean).join(" ")] : [];
     });
   };
-  const classic = { edition: "classic" };
 
   test.each<Row>([
     ["Spiritual Weapon", () => later("spiritual-weapon", 4).offered, ["attack bonus 3d8+3"]],
@@ -346,7 +347,6 @@ describe("what comes again", () => {
 });
 
 describe("dice", () => {
-  const classic = { edition: "classic" } as const;
   const asleep = (spell: string, sum: number, more: object) => {
     const t = fight(
       "pc:Ana",
@@ -448,6 +448,112 @@ describe("dice", () => {
       "Supreme Healing counts the highest of each die",
       () => sheetDice("Mass Cure Wounds", 6, {}, "Cleric: Life Domain"),
       `${6 * 8 + 3 + 8}`,
+    ],
+  ])("%s", (_, played, expected) => {
+    expect(played()).toEqual(expected);
+  });
+});
+
+describe("advantage, speed and saves", () => {
+  const why = (t: Table, by: string, target: string, optId: string) =>
+    modeAgainst(t.mini(by), t.mini(target), t.option(by.replace("pc:", ""), optId), t.scene);
+
+  test.each<Row>([
+    [
+      "Magic Resistance helps against a spell each time",
+      () => {
+        const t = fight("pc:Ana", [caster("Ana", "Wizard", 9, ["Hold Monster"])], { imp: ["Imp", 2, 0] }, {});
+        t.dice(1, 1);
+        act(t, "Ana", "s:hold-monster", { targets: ["imp"], upcast: 5 });
+        t.commit(
+          startFight(
+            [
+              { miniId: "imp", init: 2 },
+              { miniId: "pc:Ana", init: 1 },
+            ],
+            t.scene,
+            0,
+          ),
+        );
+        t.dice(1, 20);
+        t.commit(nextTurn(t.scene, t.die, 0));
+        return t.mini("imp").conds;
+      },
+      undefined,
+    ],
+    [
+      "nobody evades while incapacitated",
+      () => {
+        const t = fight("drake", [hero("Mira", "Rogue", 9)], { drake: ["Young Red Dragon", 2, 0] }, {});
+        const evading = () => evades(t.mini("pc:Mira"), t.option("drake", "m:fire-breath"), t.scene);
+        const before = evading();
+        set(t, "pc:Mira", { conds: [{ id: "stunned", rounds: null, save: null }] });
+        return [before, evading()];
+      },
+      [true, false],
+    ],
+    [
+      "Steady Aim roots whoever takes it",
+      () => {
+        const t = fight("pc:Mira", [hero("Mira", "Rogue", 9)], {}, {});
+        const moved = structuredClone(t.scene.board.combat!.turn!);
+        moved.move.used = 5;
+        const { reason } = canUse(moved, t.option("Mira", "f:steady-aim"), t.mini("pc:Mira"));
+        act(t, "Mira", "f:steady-aim");
+        act(t, "Mira", "std:dash");
+        return [reason, feetLeft(t.scene.board.combat?.turn), t.mini("pc:Mira").marks];
+      },
+      ["only before you move", 0, ["Steady Aim"]],
+    ],
+    ...(["classic", "one"] as const).map(
+      (edition): Row => [
+        `a raging throw, ${edition}`,
+        () => {
+          const kir = hero("Kir", "Barbarian", 5, { edition, base: scores(16, 10, 10, 10, 10, 10), weapons: [axe] });
+          const t = fight("pc:Kir", [kir], { ogre: ["Ogre", 3, 0] }, {});
+          set(t, "pc:Kir", { marks: ["Rage", "Reckless"] });
+          const { adv } = why(t, "pc:Kir", "ogre", "w:0");
+          act(t, "Kir", "w:0", { targets: ["ogre"], roll: { atk: [total(19, 12)], dmg: [total(5, 2)], src: "phys" } });
+          return [adv, t.mini("ogre").hp];
+        },
+        edition === "classic" ? [[], 54] : [["reckless attack"], 52],
+      ],
+    ),
+    [
+      "exhaustion of 2014 brings disadvantage, and takes nothing off",
+      () => {
+        const t = fight("wolf", [hero("Mira", "Rogue", 9)], { wolf: ["Wolf", 1, 0] }, {});
+        set(t, "wolf", { exh: 3 });
+        return [why(t, "wolf", "pc:Mira", "m:bite").dis, wearinessOf(t.mini("wolf"), t.scene)];
+      },
+      [["attacker exhausted"], 0],
+    ],
+    ...(
+      [
+        ["Ogre", 10],
+        ["Storm Giant", 5],
+      ] as const
+    ).map(
+      ([kind, ft]): Row => [
+        `what it costs a ${kind} to drag somebody`,
+        () => {
+          const t = fight("foe", [hero("Mira", "Rogue", 9)], { foe: [kind, 1, 0] }, {});
+          set(t, "pc:Mira", { conds: [{ id: "grappled", by: "foe", rounds: null, save: null }] });
+          t.commit(walk({ id: "1", charId: null, by: "foe", x: 2, y: 0, difficult: false }, t.scene, 0));
+          return t.scene.board.combat?.turn?.move.used;
+        },
+        ft,
+      ],
+    ),
+    [
+      "a Ranger of level 20 marks with a d10, and hunts with advantage",
+      () => {
+        const ash = caster("Ash", "Ranger", 20, ["Hunter's Mark"], { weapons: [axe] });
+        const t = fight("pc:Ash", [ash], { ogre: ["Ogre", 1, 0] }, {});
+        act(t, "Ash", "s:hunters-mark", { targets: ["ogre"], upcast: 1 });
+        return [t.option("Ash", "w:0").riders?.[0]?.dice, why(t, "pc:Ash", "ogre", "w:0").adv];
+      },
+      ["1d10", ["Hunter's Mark"]],
     ],
   ])("%s", (_, played, expected) => {
     expect(played()).toEqual(expected);

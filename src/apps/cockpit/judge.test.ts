@@ -102,7 +102,7 @@ test("the DM judges whoever has no stat block, and picks the condition that a sp
   const blind = act(t, "Tam", "s:blindness-deafness", { targets: ["ogre"], upcast: 2 });
   expect(needs(blind, t.scene)).toMatchObject([{ what: "cond", from: "dm", options: ["blinded", "deafened"] }]);
   t.tell(blind.id, 0, { cond: "deafened" });
-  expect(t.mini("ogre").conds).toEqual([{ id: "deafened", rounds: 10, save: { abil: "CON", dc: 15 } }]);
+  expect(t.mini("ogre").conds).toEqual([{ id: "deafened", rounds: 10, save: { abil: "CON", dc: 15 }, magic: true }]);
 });
 
 test("a hurt creature saves for its concentration, and what it held up ends with it", () => {

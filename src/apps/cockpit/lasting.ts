@@ -76,6 +76,7 @@ function entryOf(id: ConditionId, effect: Effect, by: string, opt: Option): Cond
     rounds: effect.rounds,
     save: repeats ? { abil: ability.toUpperCase() as AbilityCode, dc } : null,
     ...(note && { note }),
+    ...(repeats && opt.id.startsWith("s:") && { magic: true as const }),
   };
   // biome-ignore lint/suspicious/noThenProperty: the name that stored boards have; no promise holds a condition
   if (effect.then) entry.then = effect.then;

@@ -58,9 +58,17 @@ export function defencesAt(mini: Mini, scene: Scene): Defences {
 
 /** Levels of exhaustion that take 2 each from a d20. The 2014 rules know disadvantage instead. */
 export function wearinessOf(mini: Mini, scene: Scene): number {
-  const hero = heroAt(mini, scene);
-  if (!hero) return mini.exh ?? 0;
-  return editionOf(mini, scene) === "classic" ? 0 : Number(hero.ch.exhaustion) || 0;
+  if (editionOf(mini, scene) === "classic") return 0;
+  return Number(heroAt(mini, scene)?.ch.exhaustion ?? mini.exh) || 0;
+}
+
+const SIZES = ["tiny", "small", "medium", "large", "huge", "gargantuan"];
+
+/** How large a creature is: 0 for tiny, 5 for gargantuan. Without a sheet or stat block its base tells. */
+export function sizeAt(mini: Mini, scene: Scene): number {
+  const own = heroAt(mini, scene)?.sheet.size ?? beastAt(mini, scene)?.row.size ?? "";
+  const known = SIZES.findIndex((size) => own.toLowerCase().startsWith(size));
+  return known >= 0 ? known : mini.cells + 1;
 }
 
 /** Feet within which a creature strikes whoever walks away. */

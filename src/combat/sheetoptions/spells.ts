@@ -102,7 +102,8 @@ export function spellOptions(
     const cost = costOf(spell);
     const opt = spellOption(name, spell, slot, by.atk, by.dc, cost && { cost }, null, s.level || 1);
     const onHit = onHitOf(name, spell);
-    if (onHit) onHits.set(key(name), onHit);
+    const isSlayer = spell?.name === "Hunter's Mark" && spell.edition === "one" && hasFeature(s, "Foe Slayer");
+    if (onHit) onHits.set(key(name), isSlayer ? { ...onHit, dice: "1d10" } : onHit);
     return { spell, opt };
   };
 

@@ -87,12 +87,18 @@ function radiance(s: Sheet, row: WeaponRow): DamageDice[] {
 /** What adds to the damage when its time has come. */
 function ridersOf(s: Sheet, { row, numbers }: Held, ctx: SheetContext, onHits: readonly DamageRider[]): DamageRider[] {
   const type = row.dmgType || null;
+  const isClassic = listOf(s.classEntries).some(({ name, def }) => name === "Barbarian" && def?.edition === "classic");
   const sneaky = !row.unarmed && (row.ranged || hasProperty(row, "finesse"));
   const sneak = sneaky ? ctx.featureDice?.(s, "Sneak Attack") : null;
   return [
     ...(sneak ? [{ label: "Sneak Attack", when: "sneak" as const, dice: sneak, type }] : []),
     ...(numbers?.rage
-      ? [{ label: "while raging", when: "self:mark:Rage" as const, dice: `${numbers.rage}`, type }]
+      ? [
+          {
+            ...{ label: "while raging", when: "self:mark:Rage" as const, dice: `${numbers.rage}`, type },
+            ...(isClassic && { melee: true as const }), // 2024 counts a throw, too
+          },
+        ]
       : []),
     ...onHits.map((rider) => ({ ...rider, type: rider.type ?? type })),
   ];

@@ -112,6 +112,7 @@ function readCondition(id: ConditionEntry["id"], r: Readonly<Record<string, unkn
     esc: whole(r.esc, 1, 30, undefined),
     // biome-ignore lint/suspicious/noThenProperty: the name that stored boards and messages have; no promise holds a condition
     then: next && next !== id ? { id: next, rounds: count(then.rounds, 99) ?? null } : undefined,
+    magic: r.magic === true || undefined,
     // A cut id would name another caster.
     cby: typeof r.cby === "string" && r.cby && r.cby.length <= 80 ? r.cby : undefined,
   });

@@ -156,7 +156,7 @@ function saveNeed(o: {
   scene: Scene;
 }): Missing {
   const { what, word, ability, dc, opt, mini, scene } = o;
-  const { bonus, mode, reasons } = saveRoll(mini, ability, opt, scene);
+  const { bonus, mode, reasons } = saveRoll(mini, ability, opt.id.startsWith("s:"), scene);
   const name = `${ability.toUpperCase()} save`;
   if (charIdOf(mini)) return { what, from: "player", mode, why: `${mini.name}: ${name} against ${opt.name}` };
   if (bonus === null) return { what: word, from: "dm", why: `Does ${mini.name} fail a DC ${dc} ${name}?` };

@@ -1,8 +1,8 @@
 // How it went for one target, as far as dice and DM have told: hits, saves, and which of an attack's damage counts.
 import type { AbilityKey } from "../../../catalogue/rows";
 import { type DamageRider, type Effect, type RiderContext, riderHolds } from "../../../combat/effects";
-import { hasMark } from "../../../combat/held";
-import { attackMode, autoCrit, type ModeResult, saveMode, seesInvisible } from "../../../combat/modes";
+import { hasMark, INCAP } from "../../../combat/held";
+import { attackMode, autoCrit, hasCond, type ModeResult, saveMode, seesInvisible } from "../../../combat/modes";
 import type { Option } from "../../../combat/options";
 import { band, distFt } from "../../../combat/range";
 import { attack } from "../../../combat/resolve";
@@ -168,7 +168,9 @@ export function ridersOn(act: Act, target: ActTarget, scene: Scene): (boolean | 
     targetPc: charIdOf(mini) !== null,
     alt: alts[target.alt ?? -1] ?? null,
   };
+  const isThrown = actor && mini ? distFt(actor, mini) > (act.opt.range?.reach ?? 0) : false;
   const holds = (rider: DamageRider) => {
+    if (rider.melee && isThrown) return false;
     if (rider.when === "save") return failedBy(act, target, scene) !== false || rider.half === true;
     if (rider.when === "ask") return isOfKind(rider, mini, scene);
     return rider.when === "sneak" ? sneaks(act, target, scene) : riderHolds(rider.when, ctx);
@@ -193,14 +195,15 @@ function sneaks(act: Act, target: ActTarget, scene: Scene): boolean {
 /** Whether a creature takes less from saves of its kind: nothing for a success, half for a failure. */
 export function evades(mini: Mini, { ability, halfOnSave }: Option, scene: Scene): boolean {
   if (ability !== "dex" || !halfOnSave) return false;
+  if (editionOf(mini, scene) === "one" && INCAP.some((id) => hasCond(mini, id))) return false;
   const own = heroAt(mini, scene)?.sheet.features ?? beastAt(mini, scene)?.row.traits_list ?? [];
   return own.some((feature) => feature.name?.trim().toLowerCase() === "evasion");
 }
 
-/** What a creature rolls for a save and how; null when only its player or the DM can tell. */
-export function saveRoll(mini: Mini, ability: AbilityKey, opt: Option, scene: Scene) {
+/** What a creature rolls for a save, against a spell or not, and how; null when only its player or the DM can tell. */
+export function saveRoll(mini: Mini, ability: AbilityKey, isSpell: boolean, scene: Scene) {
   const bonus = saveOf(mini, ability, scene);
-  const resists = opt.id.startsWith("s:") && (beastAt(mini, scene)?.row.traits_list ?? []).some(isMagicResistance);
+  const resists = isSpell && (beastAt(mini, scene)?.row.traits_list ?? []).some(isMagicResistance);
   const { adv, dis } = saveMode({ saver: mini, ability, edition: editionOf(mini, scene) || null });
   const reasons = { adv: [...adv, ...(resists ? ["Magic Resistance"] : [])], dis };
   const mode = reasons.adv.length && !dis.length ? "adv" : dis.length && !reasons.adv.length ? "dis" : "";

@@ -6,10 +6,11 @@ import { sideOf } from "../../../combat/range";
 import { feetLeft } from "../../../combat/rules";
 import { moveCostFt, provokesOA } from "../../../combat/turn";
 import { publicName } from "../../../core/board/publicnames";
+import type { Mini } from "../../../core/board/types";
 import { askReaction } from "../ask";
 import { type Draft, draftOf } from "../draft";
 import { endGrapples } from "../lasting";
-import { beastAt, charIdOf, creatureAt, reachAt, turnOf } from "../people";
+import { beastAt, charIdOf, creatureAt, reachAt, sizeAt, turnOf } from "../people";
 import type { Deed, Scene } from "../types";
 import { offer } from "./begin";
 
@@ -37,9 +38,10 @@ export function walk(o: Walk, scene: Scene, now: number): Deed | string {
   const blocked = moveBlockedReason(turn, creatureAt(mini, scene));
   if (blocked) return blocked;
 
-  // Whoever it holds comes along, at twice the price.
+  // Whoever it holds comes along, at twice the price unless two sizes smaller.
   const dragged = minis.filter((other) => grappledBy(other) === mini.id);
-  const times = dragged.length ? dragMult(beastAt(mini, scene)?.row) : 1;
+  const isLight = (other: Mini) => sizeAt(mini, scene) - sizeAt(other, scene) >= 2;
+  const times = dragged.every(isLight) ? 1 : dragMult(beastAt(mini, scene)?.row);
   const feet = feetLeft(turn);
   const to = destination(mini, { x: o.x, y: o.y }, feet / times, o.difficult, map?.terrain);
   if (!to) return `that is too far (${feet} ft left)`;

@@ -10,6 +10,7 @@ import { capital } from "../../../core/words";
 import { askRoll } from "../ask";
 import type { Draft } from "../draft";
 import { hurt } from "../judge/dealt";
+import { saveRoll } from "../judge/outcome";
 import { dropMarks, endGrapples, LATER, setConditions } from "../lasting";
 import { charIdOf, defencesAt, editionOf, freshTurn, heroAt, saveOf } from "../people";
 
@@ -68,9 +69,10 @@ function afterTurn(draft: Draft, mini: Mini, entry: ConditionEntry, die: Die, no
   return isLast ? [entry] : less; // what comes next waits for the player's roll
 }
 
-function savesAgain(draft: Draft, mini: Mini, { id, save }: ConditionEntry, die: Die): boolean {
+function savesAgain(draft: Draft, mini: Mini, { id, save, magic }: ConditionEntry, die: Die): boolean {
   const ability = save!.abil.toLowerCase() as AbilityKey;
-  const { mode, autoFail } = saveMode({ saver: mini, ability, edition: editionOf(mini, draft.scene) || null });
+  const { autoFail } = saveMode({ saver: mini, ability });
+  const { mode } = saveRoll(mini, ability, magic === true, draft.scene);
   const faces = mode ? [die(20), die(20)] : [die(20)];
   const blessed = markDice(mini).reduce((sum, { sign }) => sum + sign * die(4), 0);
   const face = mode === "dis" ? Math.min(...faces) : Math.max(...faces);

@@ -1,9 +1,10 @@
 // What became of a request, in one line of the Fight tab.
 import { riderHolds } from "../../../../combat/effects";
 import { flatValue, type Option } from "../../../../combat/options";
+import { distFt } from "../../../../combat/range";
 import { ownDamageText, resultWords } from "../../../../combat/rules";
 import { publicName } from "../../../../core/board/publicnames";
-import type { ActRoll, MessageOf } from "../../../../core/bus/types";
+import type { ActResult, ActRoll, MessageOf } from "../../../../core/bus/types";
 import { findById } from "../../../../core/read";
 import { board } from "../../app/app";
 import { ownToken } from "../../app/header/seat";
@@ -19,13 +20,25 @@ const nameOf = (id: string) => {
  * The damage with what the DM's window counts besides: what the player's own state adds without dice, such as a rage, and a
  * Sneak Attack that qualified.
  */
-function withOwnRiders(opt: Option | null, roll: ActRoll | undefined): ActRoll | undefined {
+function withOwnRiders(
+  opt: Option | null,
+  roll: ActRoll | undefined,
+  results: readonly ActResult[],
+): ActRoll | undefined {
   const context = { mode: "", actor: ownToken() ?? null, target: null, targetPc: false, alt: null } as const;
-  const added = (opt?.riders ?? [])
-    .filter(({ when }) => when.startsWith("self:") && riderHolds(when, context))
-    .reduce((sum, { dice }) => sum + (flatValue(dice) ?? 0), 0);
+  const isThrown = (id: string | undefined) => distFt(ownToken(), findById(board.minis, id)) > (opt?.range?.reach ?? 0);
+  const added = (i: number) =>
+    (opt?.riders ?? [])
+      .filter(
+        ({ when, melee }) =>
+          when.startsWith("self:") && riderHolds(when, context) && !(melee && isThrown(results[i]?.target)),
+      )
+      .reduce((sum, { dice }) => sum + (flatValue(dice) ?? 0), 0);
   const sneaks = sneakUsed();
-  const dmg = roll?.dmg.map((one) => ({ ...one, total: one.total + added + (sneaks ? (one.rider?.total ?? 0) : 0) }));
+  const dmg = roll?.dmg.map((one, i) => ({
+    ...one,
+    total: one.total + added(i) + (sneaks ? (one.rider?.total ?? 0) : 0),
+  }));
   return roll && dmg && { ...roll, dmg };
 }
 
@@ -36,7 +49,7 @@ export function outcomeText({ name, msg, opt }: ActRecord, answer: MessageOf<"ac
   if (kind === "move") return `Move - done.${undo === true ? " Undo move puts you back." : ""}`;
   if (kind === "undo-move") return "Undo move - you are back where you stood, with the feet.";
   if (note) return `${name} - ${note.slice(0, 80)}`;
-  const roll = withOwnRiders(opt, msg.roll);
+  const roll = withOwnRiders(opt, msg.roll, results);
   const told = results.map(
     (one, i) => `${nameOf(one.target)}: ${resultWords(kind, one)}${ownDamageText(opt, roll, i, kind, one)}`,
   );
