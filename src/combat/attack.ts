@@ -1,12 +1,12 @@
 // The numbers of a character's weapon attacks: the same on the phone and in the DM's window.
 
-import type { AbilityKey, ClassRow, DiceCell, TableCell } from "../catalogue/rows";
+import type { AbilityKey, ClassRow, DiceCell, Edition, TableCell } from "../catalogue/rows";
 import type { WeaponRow } from "../character/types";
 import { asText } from "../core/read";
 import type { StyleBonus, StylePart } from "../rules/effects";
 import type { Sheet, SheetClassEntry, SheetFeature } from "../rules/types";
 import { featureRule } from "./features";
-import { listOf, signed } from "./options";
+import { hasFeature, listOf, signed } from "./options";
 
 /** One weapon row worked out for one sheet. */
 export interface AttackNumbers {
@@ -170,6 +170,12 @@ function isMonkWeapon(w: WeaponRow, s: Sheet): boolean {
   return w.cat === "simple" && !w.ranged && !has(w, "two-handed") && !has(w, "heavy");
 }
 
+/** The printing of a warlock's pact weapon, which may be any in melee; null for whoever has none. */
+function pactOf(s: Sheet): Edition | null {
+  if (!hasFeature(s, "Pact of the Blade")) return null;
+  return listOf(s.classEntries).find(({ name }) => name === "Warlock")?.def?.edition ?? "classic";
+}
+
 /** The attack maths on the given rules. */
 export function attackMaths(rules: AttackRules): AttackMaths {
   const colDice: AttackMaths["colDice"] = (cls, labels, level) => {
@@ -215,10 +221,12 @@ export function attackMaths(rules: AttackRules): AttackMaths {
     const { str = 0, dex = 0 } = s.mods;
     const abilAuto = !w.abil || w.abil === "auto";
     const ruled = finesse || monk ? (dex >= str ? "dex" : "str") : w.ranged ? "dex" : "str";
-    const abil: AbilityKey = abilAuto ? ruled : (w.abil as AbilityKey);
+    const pact = !w.unarmed && !w.ranged ? pactOf(s) : null;
+    const byPact = pact === "one" && (s.mods.cha ?? 0) > (s.mods[ruled] ?? 0) ? "cha" : ruled;
+    const abil: AbilityKey = abilAuto ? byPact : (w.abil as AbilityKey);
     const abilMod = s.mods[abil] ?? 0;
 
-    const profAuto = isProficient(s, w);
+    const profAuto = isProficient(s, w) || pact !== null;
     const profOverridden = w.prof === "yes" || w.prof === "no";
     const prof = profOverridden ? w.prof === "yes" : profAuto;
 

@@ -19,6 +19,8 @@ export type ScriptKey =
   | "step-of-the-wind"
   | "bardic-inspiration"
   | "steady-aim"
+  | "quickened-spell"
+  | "twinned-spell"
   | "uncanny-dodge"
   | "shield"
   | "healing-word"
@@ -40,6 +42,7 @@ export type ScriptEffect =
   | "dash-disengage"
   | "inspire"
   | "aim"
+  | "metamagic"
   | "halve-damage"
   | "ac+5"
   | "teleport"
@@ -286,6 +289,8 @@ export const FEATURES: Readonly<Record<ScriptKey, ScriptedFeature>> & Readonly<R
     res: ["rage"],
   },
   "reckless-attack": { slot: "free" },
+  "quickened-spell": { slot: "bonus", effect: "metamagic" },
+  "twinned-spell": { slot: "free", effect: "metamagic" },
   "steady-aim": { slot: "bonus", effect: "aim" },
   "extra-attack": { slot: "passive", effect: "attacks-per-action" },
   "cunning-action": { slot: "passive", effect: "bonus-copies", grants: ["dash", "disengage", "hide"] },
@@ -309,6 +314,7 @@ export const FEATURES: Readonly<Record<ScriptKey, ScriptedFeature>> & Readonly<R
   "primal-strike": { hurts: ({ level }) => (level >= 15 ? "2d8" : "1d8") },
   "brutal-strike": { hurts: ({ level }) => (level >= 17 ? "2d10" : "1d10") },
   "hunters-prey": { hurts: () => "1d8" },
+  lifedrinker: { hurts: () => "1d6" },
   frenzy: { hurts: ({ level }) => (level >= 16 ? "4d6" : level >= 9 ? "3d6" : "2d6") }, // 2024
 
   // species traits; their level is the character's

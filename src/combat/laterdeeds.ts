@@ -3,7 +3,7 @@
 // the slot that was paid: "Spiritual Weapon (3)".
 
 import type { Edition, SpellRow } from "../catalogue/rows";
-import type { Mini } from "../core/board/types";
+import type { Mini, Turn } from "../core/board/types";
 import { buffFor } from "./buffs";
 import { markOf } from "./buffs/marks";
 import { hasMark } from "./held";
@@ -92,11 +92,28 @@ function breathLent({ dmg, dc, ...opt }: Option): Option {
  * What a creature can do now, by its own options and the marks on its token: these strengthen some, and lend it what is on no
  * sheet or stat block.
  */
-export function optionsWith(own: readonly Option[], mini: Pick<Mini, "marks"> | null | undefined): Option[] {
+export function optionsWith(
+  own: readonly Option[],
+  mini: Pick<Mini, "marks"> | null | undefined,
+  turn?: Turn | null,
+): Option[] {
   const isInnate = hasMark(mini, "Innate Sorcery");
-  const raised = own.map((opt) => (isInnate && opt.innate && opt.dc ? { ...opt, dc: opt.dc + 1 } : opt));
-  return [...raised, ...lentBy(mini?.marks ?? [])];
+  const points = turn?.flags.twinned ? own.find(({ twinFor }) => twinFor)?.twinFor : undefined;
+  const now = own.map((opt) => {
+    const raised = isInnate && opt.innate && opt.dc ? { ...opt, dc: opt.dc + 1 } : opt;
+    return points && canBeTwinned(opt) ? { ...raised, targets: 2, also: { ...points, n: levelOf(opt) || 1 } } : raised;
+  });
+  return [...now, ...lentBy(mini?.marks ?? [])];
 }
+
+const levelOf = ({ cost }: Option) => (cost && "slot" in cost ? cost.level : 0);
+
+/** Whether a spell takes one creature, and not its caster alone. */
+const canBeTwinned = ({ id, cost, area, range, targets, after, kind }: Option): boolean =>
+  id.startsWith("s:") &&
+  (!cost || "slot" in cost) &&
+  !(area || range?.self || after) &&
+  (targets === 1 || (targets === undefined && kind !== "effect"));
 
 function lentBy(marks: readonly string[]): Option[] {
   return marks.flatMap((mark): Option[] => {

@@ -68,6 +68,8 @@ const ON_SELF: ReadonlySet<ScriptKey> = new Set([
   "action-surge",
   "rage",
   "steady-aim",
+  "quickened-spell",
+  "twinned-spell",
   "patient-defense",
   "step-of-the-wind",
   "shield",

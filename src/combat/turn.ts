@@ -175,6 +175,7 @@ function oncePerTurn({ flags }: Turn, { id, secondOf, once }: Option): Verdict {
 function partOfTurn(turn: Turn, opt: Option, creature: Creature): Verdict {
   switch (opt.slot) {
     case "action":
+      if (turn.flags.quickened && isCast(opt)) return {};
       if (turn.attacks > 0 && takesAttack(opt)) return opt.leads ? {} : { attack: 1 };
       return turn.action > 0 ? { action: 1 } : "no action left";
     case "bonus":
@@ -194,6 +195,9 @@ function partOfTurn(turn: Turn, opt: Option, creature: Creature): Verdict {
 /** Whether an option is one of the attacks of an action. A spell takes the whole action, unless the Multiattack names it. */
 const takesAttack = (opt: Option) => opt.inMulti === true || (opt.kind === "attack" && !opt.id.startsWith("s:"));
 
+/** Whether an option is a spell as it is cast: what it does later is none. */
+const isCast = ({ id, slot, after }: Option) => id.startsWith("s:") && slot === "action" && !after;
+
 function standUp(turn: Turn, creature: Creature): Verdict {
   if (!holds(creature, ["prone"])) return "not prone";
   if (turn.flags.stood) return "already standing";
@@ -201,7 +205,8 @@ function standUp(turn: Turn, creature: Creature): Verdict {
   return move > 0 && feetOf(turn) >= move ? { move } : "not enough movement to stand";
 }
 
-function resource(_turn: Turn, { cost }: Option, creature: Creature): Verdict {
+function resource(_turn: Turn, { cost: own, also }: Option, creature: Creature): Verdict {
+  const cost = also ?? own;
   if (!cost || !("res" in cost)) return {};
   const n = cost.n ?? 1;
   const spent = countOf(creature?.res, cost.res);
@@ -252,6 +257,8 @@ export function spend(
   if (cost.bonus) after.bonus -= 1;
   after.move.used += cost.move ?? 0;
   if (cost.slot) after.slotSpell = true;
+  if (isCast(opt)) delete after.flags.quickened;
+  if (opt.also) delete after.flags.twinned;
   if (opt.begins) after.flags.begun = opt.begins;
   if (opt.once) after.flags.added = [...(after.flags.added ?? []), opt.id];
   const { light } = after.flags;
@@ -277,6 +284,8 @@ const AFTERMATH = new Map<string, (turn: Turn, opt: Option) => Partial<Turn>>([
   ["multiattack", (turn, opt) => ({ attacks: turn.attacks + (opt.n ?? 1) })],
   ["action-surge", ({ action, extra }) => ({ action: action + 1, extra: extra + 1 })],
   ["steady-aim", ({ flags, move }) => ({ move: { ...move, speed: 0, dash: 0 }, flags: { ...flags, still: true } })],
+  ["quickened-spell", ({ flags }) => ({ flags: { ...flags, quickened: true } })],
+  ["twinned-spell", ({ flags }) => ({ flags: { ...flags, twinned: true } })],
   ["rage", ({ flags }) => ({ flags: { ...flags, rage: true } })],
   ["shield", ({ flags }) => ({ flags: { ...flags, shield: 5 } })],
   ["misty-step", ({ flags }, opt) => ({ flags: { ...flags, teleport: opt.ft ?? 30 } })],

@@ -27,13 +27,18 @@ export function upcastOption(opt: Option, level: number, spell?: SpellRow | null
   // Each level adds a die to the breath that a mark lends.
   const more = Math.max(0, level - (spell?.level ?? level));
   if (opt.mark) raised.mark = opt.mark.replace(/^(Dragon Breath )(\d+)/, (_, name, n) => `${name}${Number(n) + more}`);
+  if (opt.also) raised.also = { ...opt.also, n: level };
   if (opt.begins) raised.begins = markOf(spellOfMark(opt.begins), level);
   const targets = opt.targets ?? 0;
   if (targets < 1) return raised;
   if (opt.targetsPerLevel) {
     const own = opt.cost && "slot" in opt.cost ? opt.cost.level : level;
     const more = opt.targetsPerLevel * (level - (opt.targetsFrom || own));
-    if (more > 0) raised.targets = Math.max(targets, Math.min(TARGETS_MAX, targets + more));
+    if (more > 0 && opt.also) {
+      // What takes several creatures at this level cannot be twinned.
+      delete raised.also;
+      raised.targets = Math.min(TARGETS_MAX, targets - 1 + more);
+    } else if (more > 0) raised.targets = Math.max(targets, Math.min(TARGETS_MAX, targets + more));
     return raised;
   }
   const missiles = upcastTargets(spell, level);

@@ -559,3 +559,93 @@ describe("advantage, speed and saves", () => {
     expect(played()).toEqual(expected);
   });
 });
+
+describe("classes", () => {
+  const picks = (cls: string, type: string, ...names: string[]) => ({
+    choices: { [`class:optfeat:${cls}:${type}`]: names },
+  });
+  const sorcerer = (edition: "one" | "classic") =>
+    caster("Ana", "Sorcerer", 9, ["Fireball", "Haste", "Fire Bolt"], {
+      edition,
+      ...picks("sorcerer", "mm", "Quickened Spell", "Twinned Spell"),
+    });
+  const warlock = (edition: "one" | "classic", level = 9) =>
+    caster("Ana", "Warlock", level, ["Eldritch Blast"], {
+      edition,
+      base: scores(10, 10, 10, 10, 10, 18),
+      weapons: [weapon("Longsword", "1d8", "slashing", { cat: "martial" })],
+      ...picks(
+        "warlock",
+        "ei",
+        "Pact of the Blade",
+        "Eldritch Smite",
+        "Lifedrinker",
+        "Eldritch Spear",
+        "Armor of Shadows",
+      ),
+      ...(edition === "classic" && {
+        choices: {
+          "class:optfeat:warlock:pb": ["Pact of the Blade"],
+          "class:optfeat:warlock:ei": ["Lifedrinker", "Eldritch Spear", "Mask of Many Faces"],
+        },
+      }),
+    });
+  const shown = ({ ch, options }: Hero, id: string) => {
+    const opt = options.find((one) => one.id === id);
+    return (
+      opt && [ch.id, opt.hit ?? "", damageExpr(opt.dmg), opt.range?.normal ?? "", Boolean(opt.cost)].slice(1).join(" ")
+    );
+  };
+
+  test.each<Row>([
+    [
+      "Quickened Spell takes the bonus action alone",
+      () => {
+        const t = fight("pc:Ana", [sorcerer("one")], { ogre: ["Ogre", 6, 0] }, {});
+        act(t, "Ana", "f:quickened-spell");
+        t.dice(20, 20);
+        act(t, "Ana", "s:fireball", { ...at(6, 0), upcast: 3, ...rolled(20) });
+        const { action, bonus } = t.scene.board.combat!.turn!;
+        act(t, "Ana", "s:fireball", { ...at(6, 0), upcast: 3, ...rolled(20) });
+        return [action, bonus, t.scene.board.combat?.turn?.action];
+      },
+      [1, 0, 0],
+    ],
+    [
+      "Twinned Spell of 2014 brings a second target, for the spell's level in points",
+      () => {
+        const t = fight("pc:Ana", [sorcerer("classic"), hero("Ben", "Fighter", 5)], {}, { Ben: [1, 0] });
+        const own = t.option("Ana", "s:haste").targets;
+        act(t, "Ana", "f:twinned-spell");
+        const { cost } = act(t, "Ana", "s:haste", { targets: ["pc:Ana", "pc:Ben"], upcast: 3 });
+        return [
+          own,
+          cost,
+          t.mini("pc:Ben").marks,
+          t.option("Ana", "s:haste").targets,
+          t.option("Ana", "s:fireball").also,
+        ];
+      },
+      [1, { action: 1, slot: 3, store: "slots", res: "sorcery_points", n: 3 }, ["Haste"], 1, undefined],
+    ],
+    [
+      "a cantrip is twinned for one point",
+      () => {
+        const t = fight("pc:Ana", [sorcerer("classic")], {}, {});
+        act(t, "Ana", "f:twinned-spell");
+        return usable(t.mini("pc:Ana"), t.option("Ana", "s:fire-bolt"), t.scene).cost;
+      },
+      { action: 1, res: "sorcery_points", n: 1 },
+    ],
+    ["a pact weapon goes by Charisma", () => shown(warlock("one"), "w:0"), "8 1d8+4  false"],
+    ["in 2014 it is only proficient, and drinks life", () => shown(warlock("classic", 12), "w:0"), "4 1d8+4  false"],
+    ["Eldritch Smite rolls, for a pact slot", () => shown(warlock("one"), "f:eldritch-smite"), " 6d8  true"],
+    ["Lifedrinker rolls", () => shown(warlock("one"), "f:lifedrinker"), " 1d6  false"],
+    ["Eldritch Spear reaches further", () => shown(warlock("one"), "s:eldritch-blast"), "8 1d10 390 false"],
+    ["Eldritch Spear of 2014", () => shown(warlock("classic"), "s:eldritch-blast"), "8 1d10 300 false"],
+    ["what an invocation gives at will takes no slot", () => shown(warlock("one"), "s:mage-armor:free"), "   false"],
+    ["what one of 2014 gives", () => shown(warlock("classic"), "s:disguise-self:free"), "   false"],
+  ])("%s", (_, played, expected) => {
+    expect(played()).toEqual(expected);
+  });
+});

@@ -88,7 +88,7 @@ export function creatureAt(mini: Mini, scene: Scene): CreatureState {
 /** What a creature can do: by its sheet or stat block, and by what somebody's spell lends it. */
 export function optionsAt(mini: Mini | null | undefined, scene: Scene): Option[] {
   const own = heroAt(mini, scene)?.options ?? beastAt(mini, scene)?.options ?? [];
-  return optionsWith(own, mini);
+  return optionsWith(own, mini, mini && turnOf(mini, scene));
 }
 
 /** A creature's full turn, by its sheet or stat block. */

@@ -183,6 +183,20 @@ const PARTICULARS = new Map<string, (opt: Option, reading: Reading) => Option[]>
   ],
   ["rage", (opt) => [{ ...opt, mark: "Rage" }]],
   ["reckless-attack", (opt) => [{ ...opt, mark: "Reckless" }]],
+  // 2014: what it costs depends on the spell.
+  [
+    "twinned-spell",
+    ({ scripted, ...opt }, { s, who }) => {
+      const points = resourceCost(listOf(s.resources).find(({ key }) => key === "sorcery_points"));
+      if (who.ed === "one" || !points) return [opt];
+      return [{ ...opt, ...(scripted && { scripted }), twinFor: points }];
+    },
+  ],
+  [
+    "lifedrinker",
+    (opt, reading) => [reading.who.ed === "one" ? addedStrike(opt, reading, "necrotic", "psychic", "radiant") : opt],
+  ],
+  ["eldritch-smite", (opt, { s }) => [eldritchSmite(s, opt)]],
   ["innate-sorcery", (opt) => [{ ...opt, mark: "Innate Sorcery" }]],
   ["steady-aim", (opt) => [{ ...opt, mark: "Steady Aim" }]],
   ["patient-defense", (opt, reading) => monkMoves(opt, reading, ["disengage"], ["dodge"])],
@@ -322,6 +336,29 @@ function addedStrike(opt: Option, { who, weapons }: Reading, ...types: readonly 
     adds: true,
     dmg: [{ dice: featureRule(opt.name)?.hurts?.(who) ?? "", type }],
     ...(types.length > 1 && { types: [...types] }),
+  };
+}
+
+/** A pact slot's dice for whoever was just hit. */
+function eldritchSmite(s: Sheet, opt: Option): Option {
+  const pools = slotPoolsOf(s).filter(({ pact }) => pact);
+  const level = (pools[0]?.slots.findLastIndex((n) => n > 0) ?? -1) + 1;
+  if (!level) return opt;
+  return {
+    ...{
+      ...opt,
+      slot: "free",
+      kind: "attack",
+      range: null,
+      autoHit: true,
+      targets: 1,
+      darts: 1,
+      once: true,
+      adds: true,
+    },
+    dmg: [{ dice: `${1 + level}d8`, type: "force" }],
+    cost: slotCostOf(s, level, pools),
+    perSlot: { dice: "1d8", most: 1 + level },
   };
 }
 

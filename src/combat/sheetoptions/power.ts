@@ -21,8 +21,17 @@ export function spellPower(s: Caster, spell: SpellRow, cls: string): number {
   return isEvoked && has(s, "Empowered Evocation") ? int : 0;
 }
 
+/** How far Eldritch Spear throws a blast: in 2024 by the warlock's level, which takes the cantrip that is thrown most. */
+function reachFurther(opt: Option, s: Sheet, spell: SpellRow | null): void {
+  if (keyOf(spell?.name) !== "eldritch-blast" || !has(s, "Eldritch Spear") || !opt.range?.normal) return;
+  const warlock = listOf(s.classEntries).find(({ name }) => name === "Warlock");
+  const far = warlock?.def?.edition === "one" ? opt.range.normal + 30 * warlock.level : 300;
+  opt.range = { ...opt.range, normal: far, long: far };
+}
+
 /** Strengthens an option, in place, by the features of whoever casts it. */
-export function empower(opt: Option, s: Caster, spell: SpellRow | null, cls: string): void {
+export function empower(opt: Option, s: Sheet, spell: SpellRow | null, cls: string): void {
+  reachFurther(opt, s, spell);
   const [first, ...others] = opt.dmg;
   if (!spell || !first || (opt.kind !== "attack" && opt.kind !== "save")) return;
   const power = spellPower(s, spell, cls);

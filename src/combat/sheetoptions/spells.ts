@@ -38,6 +38,10 @@ type GrantedCast = Partial<Pick<GrantCasting["spells"][number], "use" | "per" | 
 
 const INNATE = "Innate Sorcery";
 
+/** "You can cast Mage Armor on yourself at will, without a spell slot." */
+const AT_WILL =
+  /\b[Yy]ou can cast ([A-Z][\w'’]*(?: (?:of |with )?[A-Z][\w'’]*)*)( on yourself)?(?: on [^.]*?)?(?: at will,)? without a spell slot\b/;
+
 const key = (name: string) => name.trim().toLowerCase();
 
 /** The slots that a character can spend, the class tables' first. */
@@ -144,6 +148,18 @@ export function spellOptions(
 
   for (const { spell, key: res, max } of listOf(s.classFreeCasts)) {
     free(spell, ofClass(spell), res, { max, back: "long", ritual: false });
+  }
+
+  for (const { text, src, name } of listOf(s.features)) {
+    const [, spell, oneself] = /invocation/i.test(src ?? "") ? (AT_WILL.exec(text ?? "") ?? []) : [];
+    if (!spell) continue;
+    const at = out.length;
+    free(spell, ofClass(spell), "", { max: 0, back: null, ritual: false });
+    for (const opt of out.slice(at)) {
+      if (oneself) opt.range = { self: true };
+      if (oneself) delete opt.targets;
+      if (name === "Fiendish Vigor" && /\bhighest\b/i.test(text ?? "")) opt.highest = true;
+    }
   }
 
   const extra = (name: string | null | undefined, by: Caster, how: GrantedCast = {}) => {

@@ -43,7 +43,7 @@ export function attacksWith(s: Sheet, held: Held, ctx: SheetContext, onHits: rea
     slot: "action",
     kind: "attack",
     range: weaponRange(row, numbers?.range || row.range),
-    dmg: [...damageGroups([{ dice: numbers ? numbers.dmgExpr : `${row.dmg1 ?? ""}`, type }]), ...radiance(s, row)],
+    dmg: [...damageGroups([{ dice: numbers ? numbers.dmgExpr : `${row.dmg1 ?? ""}`, type }]), ...besides(s, row)],
     text: listOf(row.props).join(", "),
   };
   if (numbers) {
@@ -65,7 +65,7 @@ export function attacksWith(s: Sheet, held: Held, ctx: SheetContext, onHits: rea
     id: `${id}:thrown`,
     name: `${row.name} (thrown)`,
     range: { normal, long: long ?? normal },
-    dmg: [...damageGroups([{ dice: numbers.thrownExpr, type }]), ...radiance(s, row)],
+    dmg: [...damageGroups([{ dice: numbers.thrownExpr, type }]), ...besides(s, row)],
   };
   return [{ ...opt, range: { reach } }, thrown];
 }
@@ -76,7 +76,14 @@ function savagery(s: Sheet, row: WeaponRow): number {
   return brutal.filter((name) => hasFeature(s, name)).length + Number(!row.unarmed && hasFeature(s, "Savage Attacks"));
 }
 
-/** What a paladin's melee weapons deal besides, from 11th level on. In 2024 an unarmed strike does, too. */
+/** What every hit in melee deals besides, by a paladin's light or a 2014 warlock's thirst. */
+function besides(s: Sheet, row: WeaponRow): DamageDice[] {
+  const thirst = listOf(s.classEntries).some(({ def }) => def?.name === "Warlock" && def.edition !== "one");
+  const drinks = thirst && !row.ranged && !row.unarmed && hasFeature(s, "Lifedrinker");
+  return [...radiance(s, row), ...(drinks ? [{ dice: `${Math.max(1, s.mods.cha ?? 0)}`, type: "necrotic" }] : [])];
+}
+
+/** What a paladin's melee weapons deal from 11th level on. In 2024 an unarmed strike does, too. */
 function radiance(s: Sheet, row: WeaponRow): DamageDice[] {
   const shines = listOf(s.features).some((f) =>
     row.unarmed ? /^radiant strikes$/i.test(f?.name) : /^(?:radiant strikes|improved divine smite)$/i.test(f?.name),
@@ -144,7 +151,7 @@ function secondAttacks(s: Sheet, ch: CharacterRecord, held: readonly Held[], att
       slot: one && masters(s, row, "Nick") ? "free" : "bonus", // Nick makes it a part of the Attack action
       dmg: [
         ...damageGroups([{ dice: `${numbers.dice}${signed(mod)}`, type: first.dmg[0]?.type ?? null }]),
-        ...radiance(s, row),
+        ...besides(s, row),
       ],
       secondOf: isPair ? "" : id,
     };

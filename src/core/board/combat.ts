@@ -6,7 +6,7 @@ import type { BoardCombat, BoardState, CombatRow, PcUse, Turn, TurnDeeds } from 
 
 const REVISION_MAX = 1_000_000_000;
 const PC_USE_MAX = 24; // characters, and resources of each
-const TRUE_DEEDS = ["disengage", "dodge", "rage", "stood", "still", "down", "second"] as const;
+const TRUE_DEEDS = ["disengage", "dodge", "rage", "stood", "quickened", "twinned", "still", "down", "second"] as const;
 
 /** A tracker's revision; nothing for anything but a number. Every revision has this one limit, so that any two compare. */
 export function readRevision(value: unknown): number | undefined {

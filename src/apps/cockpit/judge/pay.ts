@@ -55,12 +55,15 @@ const OWN_MARKS = new Map([
 /** Counts what the DM spends for a character, whose sheet only its phone writes. */
 function payFor(mini: Mini, cost: UseCost, draft: Draft): void {
   const charId = charIdOf(mini);
-  const key = cost.slot ? `${cost.store === "pactSlots" ? "pact" : "slot"}:${cost.slot}` : cost.res;
-  if (!charId || !key) return;
   const pcUse = draft.scene.board.combat?.pcUse ?? {};
-  const own = pcUse[charId] ?? {};
-  const n = (own[key] ?? 0) + (cost.slot ? 1 : (cost.n ?? 1));
-  draft.fight({ pcUse: { ...pcUse, [charId]: { ...own, [key]: n } } });
+  const own = { ...pcUse[charId ?? ""] };
+  const spent: [key: string | undefined, n: number][] = [
+    [cost.slot && `${cost.store === "pactSlots" ? "pact" : "slot"}:${cost.slot}`, 1],
+    [cost.res, cost.n ?? 1],
+  ].filter((one): one is [string, number] => Boolean(one[0]));
+  if (!charId || !spent.length) return;
+  for (const [key, n] of spent) own[key!] = (own[key!] ?? 0) + n;
+  draft.fight({ pcUse: { ...pcUse, [charId]: own } });
 }
 
 /** What tells of whoever walks into an area or through it, so that it lies there for a while. */

@@ -47,8 +47,11 @@ function pickLevel({ opt, cost }: OptionRow, ch: CharacterRecord, then: Chosen):
   // A feature that takes a slot is no spell: it goes by the lowest slot that serves.
   const asked = spell ?? (opt.perSlot ? ({ name: opt.name, level: lowest } as SpellRow) : null);
   const choices = asked && s ? castLevelChoices(asked, s, board.combat?.pcUse?.[ch.id]) : [];
-  const take = ({ level, store }: CastLevelChoice) =>
-    then(upcastOption(opt, level, spell), { ...cost, slot: level, store }, level);
+  const take = ({ level, store }: CastLevelChoice) => {
+    const raised = upcastOption(opt, level, spell);
+    const { n = cost.n } = raised.also ?? {};
+    then(raised, { ...cost, slot: level, store, ...(n && { n }) }, level);
+  };
   const [only] = choices;
   if (!only) toast(`no spell slot of level ${lowest} or higher is left`);
   else if (choices.length === 1) take(only);

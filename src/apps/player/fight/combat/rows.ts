@@ -44,7 +44,7 @@ export function fightNow(ch: CharacterRecord): FightNow {
   const fresh = () => newTurn(creature, sheet);
   const turn = turnFor(board.combat, ch, fresh) ?? fresh();
   const marks = mini?.marks?.join("|") ?? "";
-  const all = withLent([options, marks], () => optionsWith(options, mini));
+  const all = withLent([options, marks, turn.flags.twinned], () => optionsWith(options, mini, turn));
   return { mine: myTurn(board.combat, ch), mini, creature, turn, sheet, options: all };
 }
 
