@@ -30,7 +30,7 @@ export interface Effect {
 }
 
 /**
- * When a part of an attack's damage counts. `ask` leaves it to the DM, `sneak` is for the Sneak Attack rules, and `save` counts
+ * When a part of an attack's damage counts. `ask` leaves it to the DM, `tick` only to one who thinks of it, `sneak` is for the Sneak Attack rules, and `save` counts
  * when the target fails the save of `onHit`. A mark counts on the attacker, or on a target that the attacker laid it on.
  */
 export type DamageWhen =
@@ -45,6 +45,7 @@ export type DamageWhen =
   | "self:healthy"
   | "sneak"
   | "save"
+  | "tick"
   | "ask";
 
 /** Damage that counts only under a condition, added to a hit. */

@@ -12,6 +12,7 @@ import { healingParts, legendaryParts } from "./monsteroptions/borrowed";
 import { multiattackCount, proseMultiattack } from "./monsteroptions/multiattack";
 import { reachOf } from "./monsteroptions/reach";
 import { castingOf, usesPerDay } from "./monsteroptions/spells";
+import { addTraits } from "./monsteroptions/traits";
 import { classifyFeature, damageGroups, listOf, type Option, type OptionSlot, plainName, slug } from "./options";
 import { parseRange } from "./range";
 import { addChoice, type SpellContext } from "./spelloptions";
@@ -41,6 +42,7 @@ export function monsterOptions(monster: MonsterRow | null | undefined, ctx?: Spe
   const traits = recordsOf(monster.traits_list).flatMap((trait) => traitOption(trait, grants));
   const spells = castingOf(monster, ctx);
   const list = [...actions, ...traits, ...spells.own];
+  addTraits(list, recordsOf(monster.traits_list));
   legendaryParts(list, spells.cast);
   shareBreaths(list);
   const all = list.flatMap((opt) => withLaterDeeds(opt, spells.of(opt), []));

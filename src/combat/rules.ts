@@ -12,7 +12,7 @@ import { riderText } from "./effects";
 import type { ScriptKey } from "./features";
 import { conditionsOf } from "./held";
 import { cursingOf } from "./laterdeeds";
-import { diceText, listOf, type Option, type OptionSlot, signed } from "./options";
+import { diceText, flatValue, listOf, type Option, type OptionSlot, signed } from "./options";
 import { type AreaSpec, type Body, boardShape, type RangeSpec, sideOf } from "./range";
 import { myTurn } from "./seat";
 import {
@@ -244,6 +244,13 @@ export const critDiceAt = ({ critDice = 0, range }: Option, ft: number | null): 
 /** Whether the option adds to a hit that was critical. */
 export const addsToCrit = ({ adds }: Option, turn: Turn | null | undefined, targetId: string): boolean =>
   adds === true && turn?.flags.crit === targetId;
+
+/** What damage comes to on average. */
+export const averageOf = (groups: readonly DamageDice[]): number =>
+  groups.reduce((all, { dice }) => {
+    const { terms, mod } = parseDiceExpr(dice, { allowNames: true }) ?? { terms: [], mod: flatValue(dice) ?? 0 };
+    return all + terms.reduce((sum, { n, sides, sign }) => sum + (sign * n * (sides + 1)) / 2, mod);
+  }, 0);
 
 /** What all targets of an option share: a save's damage, healing, temporary hit points, the hit points that it overcomes. */
 export function sharedExpr({ kind, dmg, tempHp, overcomes, highest }: Option): string {

@@ -7,7 +7,8 @@ import { damageExpr, feetLeft, hitExpr, sharedExpr } from "../../combat/rules";
 import { canUse } from "../../combat/turn";
 import { scores } from "../../rules/sheet.fixture";
 import { aimed } from "./board/aim";
-import { beginCreature, needs, walk } from "./judge";
+import { beginCreature, needs, thrown, walk } from "./judge";
+import { offer } from "./judge/begin";
 import { evades, modeAgainst } from "./judge/outcome";
 import { usable, wearinessOf } from "./people";
 import { act, ask, creature, libraryOf, set, type Table, total, weapon } from "./table.fixture";
@@ -645,6 +646,74 @@ describe("classes", () => {
     ["Eldritch Spear of 2014", () => shown(warlock("classic"), "s:eldritch-blast"), "8 1d10 300 false"],
     ["what an invocation gives at will takes no slot", () => shown(warlock("one"), "s:mage-armor:free"), "   false"],
     ["what one of 2014 gives", () => shown(warlock("classic"), "s:disguise-self:free"), "   false"],
+  ])("%s", (_, played, expected) => {
+    expect(played()).toEqual(expected);
+  });
+});
+
+describe("the DM's trouble", () => {
+  const club = (name: string, more = {}) => weapon(name, "1d6", "bludgeoning", { cat: "simple", ...more });
+  /** What a blow for ten does to a creature, and what the DM is asked of it. */
+  const hit = (kind: string, ...weapons: ReturnType<typeof weapon>[]) => {
+    const t = fight("pc:Kir", [hero("Kir", "Fighter", 5, { weapons })], { foe: [kind, 1, 0] }, {});
+    const { hp = 0 } = t.mini("foe");
+    act(t, "Kir", "w:0", { targets: ["foe"], roll: { atk: [total(30, 19)], dmg: [total(10)], src: "phys" } });
+    return [hp - t.mini("foe").hp!, [...t.acts.values()].flatMap((one) => needs(one, t.scene).map(({ what }) => what))];
+  };
+  const striking = (kind: string, optId: string, ticks: number[]) => {
+    const t = fight("foe", [hero("Kir", "Fighter", 5)], { foe: [kind, 1, 0] }, {});
+    const wish = { id: "dm:1", by: "foe", opt: t.option("foe", optId), targets: ["pc:Kir"], area: null, ticks };
+    const begun = beginCreature(wish, t.scene, 0);
+    t.dice(19, ...Array(9).fill(1));
+    if (begun.ok) t.play(begun.act);
+    return notes(t);
+  };
+
+  test.each<Row>([
+    ["a club hurts a ghost half", () => hit("Ghost", club("Club")), [5, []]],
+    ["a magic one hurts it whole", () => hit("Ghost", club("Club", { magic: true })), [10, []]],
+    ["silver hurts a wight whole", () => hit("Wight", club("Silvered Mace")), [10, []]],
+    ["nothing else does", () => hit("Wight", club("Mace")), [5, []]],
+    [
+      "only where nobody knows is the DM asked",
+      () => hit("Rakshasa", weapon("Rapier", "1d8", "piercing", { cat: "martial", magic: true })),
+      [0, ["special"]],
+    ],
+    ["a Spy's Sneak Attack is a tick", () => striking("Spy", "m:shortsword", [0]), ["Kir hit 5"]],
+    ["without which nobody is asked", () => striking("Spy", "m:shortsword", []), ["Kir hit 3"]],
+    ["a charge belongs to its own attack", () => striking("Boar", "m:tusk", [0]), ["Kir hit 3"]],
+    [
+      "a Troll strikes with its claws at whoever leaves",
+      () => {
+        const t = fight("pc:Kir", [hero("Kir", "Fighter", 5)], { troll: ["Troll", 1, 0] }, {});
+        return offer(t.mini("troll"), t.mini("pc:Kir"), t.scene, 0)?.opt.name;
+      },
+      "Claw",
+    ],
+    [
+      "a Fireball looks at each of forty creatures a few times, and not at all of them for each die",
+      () => {
+        const rats = Object.fromEntries(Array.from({ length: 40 }, (_, i) => [`rat${i}`, ["Rat", 5 + (i % 7), i / 7]]));
+        const t = fight("pc:Ana", [caster("Ana", "Wizard", 5, ["Fireball"])], rats as never, {});
+        const find = t.scene.beasts.get.bind(t.scene.beasts);
+        let looks = 0;
+        Object.assign(t.scene.beasts, {
+          get: (name: string) => {
+            looks++;
+            return find(name);
+          },
+        });
+        const opt = t.option("Ana", "s:fireball");
+        const begun = beginCreature(
+          { id: "dm:1", by: "pc:Ana", opt, targets: [], area: { gx: 8, gy: 3, rot: 0 } },
+          t.scene,
+          0,
+        );
+        if (begun.ok) thrown(begun.act, t.scene, () => total(10, 10));
+        return [begun.ok && begun.act.targets.length, looks < 40 * 20];
+      },
+      [40, true],
+    ],
   ])("%s", (_, played, expected) => {
     expect(played()).toEqual(expected);
   });

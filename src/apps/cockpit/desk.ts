@@ -47,7 +47,13 @@ export interface Desk {
   drag: (msg: DragMessage) => string; // moves something in the DM's hand, up to 10 times a second; `commit` lays it down
   commit: (deed: Deed) => string; // writes it down, saves that, and only then sends it: the one way to change anything
   /** Has a creature of the DM do something. */
-  use: (o: { by: string; opt: Option; targets: readonly string[]; area: AreaPose | null }) => string;
+  use: (o: {
+    by: string;
+    opt: Option;
+    targets: readonly string[];
+    area: AreaPose | null;
+    ticks?: readonly number[]; // riders of `opt` that count, where only the DM can know
+  }) => string;
   takeUp: (actId: string) => string; // an offer
   refuse: (actId: string, reason: string) => string; // an act or an offer
   pending: () => { act: Act; needs: Need[] }[]; // offers, and acts that wait for the DM or a player, oldest first

@@ -1,16 +1,18 @@
 // What becomes of an act, by the rules: a phone's request is checked as its phone checked it, and what the DM plays goes the
 // same way. Nothing here rolls, sends or keeps anything. `needs` says what dice and DM have still to tell, `fill` takes it,
 // and `advance` does as much as is known by then.
-import type { HitNoteKind } from "../../core/bus/types";
+import type { RollMode } from "../../combat/modes";
+import type { DiceTotal, HitNoteKind } from "../../core/bus/types";
 import { draftOf } from "./draft";
 import { bring } from "./judge/dealt";
+import { needs } from "./judge/needs";
 import { confirmed } from "./judge/whom";
 import type { Act, Deed, Known, Scene } from "./types";
 
 export { advance, dismiss, results } from "./judge/apply";
 export { type Begun, beginCreature, beginReaction, beginRequest } from "./judge/begin";
-export { needs } from "./judge/needs";
 export { walk } from "./judge/walk";
+export { needs };
 
 /** A copy with something more known of a target, or with index -1 of the roll that all share. What was known stays. */
 export function fill(act: Act, at: number, known: Known): Act {
@@ -22,6 +24,19 @@ export function fill(act: Act, at: number, known: Known): Act {
     return { ...known, ...rest };
   });
   return { ...act, targets };
+}
+
+/**
+ * Throws all dice that the window can throw for an act. What is open falls together: to look again after each die would take
+ * longer with every target.
+ */
+export function thrown(start: Act, scene: Scene, roll: (expr: string, mode: RollMode) => DiceTotal): Act {
+  let act = start;
+  for (;;) {
+    const open = needs(act, scene).filter(({ from }) => from === "dice");
+    if (!open.length) return act;
+    for (const { at, what, expr = "", mode = "" } of open) act = fill(act, at, { [what]: roll(expr, mode) });
+  }
 }
 
 /** Damage, healing or temporary hit points by the DM's hand: creatures have them at once, characters by a note. */

@@ -16,7 +16,7 @@ import type { BoardState, Mini } from "../../core/board/types";
 import type { DiceTotal, MessageOf } from "../../core/bus/types";
 import { computeAttack, featureDice } from "../../rules/attack";
 import { buildSheet } from "../../rules/sheet";
-import { advance, beginCreature, beginRequest, fill, needs } from "./judge";
+import { advance, beginCreature, beginRequest, fill, needs, thrown } from "./judge";
 import { optionsAt } from "./people";
 import { roll } from "./roll";
 import { mirror, startFight } from "./turns";
@@ -146,14 +146,11 @@ export function libraryOf(files: ReadonlyMap<string, string>) {
       play: (start) => {
         let act = start;
         for (let step = 0; step < 100; step++) {
-          const next = needs(act, scene).find((need) => need.from === "dice");
-          if (next) act = fill(act, next.at, { [next.what]: t.roll(next.expr ?? "", next.mode) });
-          else {
-            const deed = advance(act, scene, 0);
-            t.commit(deed);
-            act = deed.acts?.find((one) => one.id === act.id) ?? act;
-            if (!needs(act, scene).some((need) => need.from === "dice")) return act;
-          }
+          act = thrown(act, scene, t.roll);
+          const deed = advance(act, scene, 0);
+          t.commit(deed);
+          act = deed.acts?.find((one) => one.id === act.id) ?? act;
+          if (!needs(act, scene).some((need) => need.from === "dice")) return act;
         }
         throw new Error(`${act.opt.name} does not come to an end`);
       },

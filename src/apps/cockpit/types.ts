@@ -75,6 +75,7 @@ export interface ActTarget {
   alt?: number; // index of the damage chosen instead; -1 for none
   cond?: ConditionId; // the one chosen, where the option leaves a choice
   type?: string; // of the damage, likewise
+  special?: boolean; // a defence counts that only the DM can judge
   resisted?: boolean; // a legendary resistance turned the failure; false: the DM let it fail
   reacted?: string | null; // option id of its player's reaction; null for none
   less?: DiceTotal; // what that reaction takes off the damage
@@ -204,7 +205,7 @@ export type Panel = "fight" | "players" | "story" | "screen";
 export type InHand =
   // Puts this there, and stays in hand unless it is a character, whose picture is still made: `whole` has it.
   | { does: "place"; msg: MessageOf<"mini:add">; whole?: Promise<MessageOf<"mini:add">> }
-  | { does: "aim"; by: string; opt: Option; picks: string[]; area: AreaPose | null } // picks targets, or places the area
+  | { does: "aim"; by: string; opt: Option; picks: string[]; area: AreaPose | null; ticks?: number[] } // picks targets, or places the area
   | { does: "walk"; by: string; to: GridPoint | null }; // moves a token; `to`: where the rules do not let it go
 
 /** The window that its rooms share: the last argument of each. What they decide goes through the desk. */

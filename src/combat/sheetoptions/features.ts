@@ -253,13 +253,14 @@ const fist = (weapons: readonly Option[]) => weapons.find((one) => one.id === "w
 /** A feature that lets its user strike with this weapon. */
 function strikes(opt: Option, weapon: Option | undefined): Option {
   if (!weapon) return opt;
-  const { hit, critMin, ability, dmg, range, riders } = structuredClone(weapon);
+  const { hit, critMin, ability, dmg, range, riders, magic } = structuredClone(weapon);
   return {
     ...opt,
     kind: "attack",
     dmg,
     range,
     ...(hit !== undefined && { hit }),
+    ...(magic !== undefined && { magic }),
     ...(critMin && { critMin }),
     ...(ability && { ability }),
     ...(riders && { riders }),
@@ -334,6 +335,7 @@ function addedStrike(opt: Option, { who, weapons }: Reading, ...types: readonly 
     darts: 1,
     once: true,
     adds: true,
+    ...(!types.length && { magic: weapons[0]?.magic === true }),
     dmg: [{ dice: featureRule(opt.name)?.hurts?.(who) ?? "", type }],
     ...(types.length > 1 && { types: [...types] }),
   };

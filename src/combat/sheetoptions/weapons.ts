@@ -52,6 +52,8 @@ export function attacksWith(s: Sheet, held: Held, ctx: SheetContext, onHits: rea
     if (numbers.abil) opt.ability = numbers.abil;
   }
   if (hasProperty(row, "light")) opt.light = true;
+  const empowered = row.unarmed && hasFeature(s, "Ki-Empowered Strikes");
+  opt.magic = row.magic === true || empowered || (!row.unarmed && !row.ranged && hasFeature(s, "Pact of the Blade"));
   const critDice = row.ranged || !opt.range?.reach ? 0 : savagery(s, row);
   if (critDice) opt.critDice = critDice;
   const riders = ridersOf(s, held, ctx, onHits);

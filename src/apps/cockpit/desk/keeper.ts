@@ -6,7 +6,7 @@ import { subjectOf } from "../../../core/bus/messages";
 import type { BoardMessage, BusMessage, MessageOf } from "../../../core/bus/types";
 import type { DeskOptions } from "../desk";
 import { joined, nextRevision } from "../draft";
-import { advance, dismiss, fill, needs } from "../judge";
+import { advance, dismiss, fill, needs, thrown } from "../judge";
 import { needOf } from "../judge/needs";
 import { cutOff, mergeLedgers, note, takeBack } from "../ledger";
 import { after, subjectAt, trial } from "../ledger/changes";
@@ -112,12 +112,7 @@ export function createKeeper(
 
   /** Rolls what this window's dice can tell, and goes on as far as is known. */
   function play(start: Act): void {
-    let act = start;
-    for (;;) {
-      const next = needs(act, scene()).find(({ from }) => from === "dice");
-      if (!next) break;
-      act = fill(act, next.at, { [next.what]: roll(next.expr ?? "", next.mode ?? "", die) });
-    }
+    const act = thrown(start, scene(), (expr, mode) => roll(expr, mode, die));
     const deed = advance(act, scene(), now());
     commit({ ...deed, text: deed.text ?? `${nameOf(act.by)}: ${act.opt.name}.` });
   }

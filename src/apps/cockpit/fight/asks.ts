@@ -44,6 +44,7 @@ const whomOf = ({ id, targets }: Act): string[] =>
 const CHOICES: Readonly<Partial<Record<Need["what"], (need: Need, act: Act) => [words: string, known: Known][]>>> = {
   whom: (_, act) => [["Go on", { whom: whomOf(act) }]],
   hit: () => yesNo({ hit: true }, { hit: false }),
+  special: () => yesNo({ special: true }, { special: false }),
   failed: () => yesNo({ failed: true }, { failed: false }),
   resisted: () => [
     ["Let it fail", { resisted: false }],

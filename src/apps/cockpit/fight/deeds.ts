@@ -7,6 +7,7 @@ import { areaOf, damageExpr, needsTarget, optDetail, rangeText, STRUCTURAL } fro
 import { covered } from "../../../core/board/areas";
 import type { Mini } from "../../../core/board/types";
 import { button, el, h } from "../../../core/elements";
+import { check } from "../../../core/fields";
 import { counted } from "../../../core/words";
 import { namedLine } from "../../shared/parts";
 import { take } from "../board";
@@ -31,7 +32,13 @@ function figure(opt: Option): string {
 
 /** Does it, or says why not. */
 function use(w: Cockpit, by: Mini, opt: Option, aim: Aim | null): void {
-  const refused = w.desk.use({ by: by.id, opt, targets: aim?.picks ?? [], area: aim?.area ?? null });
+  const refused = w.desk.use({
+    by: by.id,
+    opt,
+    targets: aim?.picks ?? [],
+    area: aim?.area ?? null,
+    ticks: aim?.ticks ?? [],
+  });
   if (refused) w.say(refused);
   else take(w, null);
 }
@@ -80,6 +87,16 @@ function rollWords({ opt, picks }: Aim, minis: readonly Mini[]): string {
   return dice ? `Roll ${dice}, ${saves}` : `${opt.name}: ${saves}`;
 }
 
+/** Damage that a trait of the creature may add: a tick for it, which holds up nothing. */
+function ticksPart(w: Cockpit, aim: Aim): HTMLElement[] {
+  const { opt, ticks = [] } = aim;
+  return (opt.riders ?? []).flatMap(({ when, label, dice, type }, i) => {
+    const change = (on: boolean) => take(w, { ...aim, ticks: on ? [...ticks, i] : ticks.filter((one) => one !== i) });
+    const words = `${label}: ${[dice, type].filter(Boolean).join(" ")} more`;
+    return when === "tick" ? [check(words, ticks.includes(i), change)] : [];
+  });
+}
+
 /** Whom the option in hand is meant for. */
 function aimPart(w: Cockpit, by: Mini, aim: Aim): HTMLElement {
   const { board } = w.desk;
@@ -105,7 +122,7 @@ function aimPart(w: Cockpit, by: Mini, aim: Aim): HTMLElement {
   go.disabled = !picks.length && (!area || (inside?.length ?? 0) > 0);
   if (!picks.length && area && !inside?.length) go.textContent = "Use it on nobody";
   const nobody = !lines.length && !area ? [el("p", "hint", `Nobody is in reach (${rangeText(opt.range)}).`)] : [];
-  return h("div", { class: "ck-aim" }, [...lines, ...nobody, go]);
+  return h("div", { class: "ck-aim" }, [...lines, ...nobody, ...ticksPart(w, aim), go]);
 }
 
 /** Everything that a creature can do now, and what everybody can: `move` is the first button there. */

@@ -2,7 +2,7 @@
 // creature do goes the same way.
 import { type Option, slug } from "../../../combat/options";
 import { type AreaPose, anchoredPose, band, boardShape, clampToRange, distFt, selfOrigin } from "../../../combat/range";
-import { areaOf, needsTarget } from "../../../combat/rules";
+import { areaOf, averageOf, needsTarget } from "../../../combat/rules";
 import type { CreatureState, UseCost } from "../../../combat/turn";
 import { upcastOption, upcastRefusal } from "../../../combat/upcast";
 import { publicName } from "../../../core/board/publicnames";
@@ -125,9 +125,19 @@ export function beginReaction(
   return { ok: true, act };
 }
 
-/** What the DM has a creature do. `targets` are token ids, with an area those that it covers. */
+/**
+ * What the DM has a creature do. `targets` are token ids, with an area those that it covers, and `ticks` the indexes of riders
+ * that the DM says count.
+ */
 export function beginCreature(
-  o: { id: string; by: string; opt: Option; targets: readonly string[]; area: AreaPose | null },
+  o: {
+    id: string;
+    by: string;
+    opt: Option;
+    targets: readonly string[];
+    area: AreaPose | null;
+    ticks?: readonly number[];
+  },
   scene: Scene,
   now: number,
 ): Begun {
@@ -135,7 +145,10 @@ export function beginCreature(
   if (!by) return no("it is not on the board any more");
   const check = usable(by, o.opt, scene);
   if (!check.ok) return no(check.reason);
-  return begin({ ...o, now, charId: null, by, cost: check.cost, scene });
+  const begun = begin({ ...o, now, charId: null, by, cost: check.cost, scene });
+  if (!begun.ok || !o.ticks?.length) return begun;
+  const riders = (o.opt.riders ?? []).map((_, i) => o.ticks!.includes(i) || null);
+  return { ok: true, act: { ...begun.act, targets: begun.act.targets.map((target) => ({ ...target, riders })) } };
 }
 
 /** Checks whom it reaches. */
@@ -216,12 +229,13 @@ function actOf({ id, now, charId, by, cost, targets, area, roll, scene, ...wish 
   return act;
 }
 
-/** What an opportunity offers: the creature's best strike as its reaction, once the DM takes it up. */
+/** What an opportunity offers: the creature's hardest strike as its reaction, once the DM takes it up. */
 export function offer(by: Mini, target: Mini, scene: Scene, now: number): Act | null {
   const strikes = optionsAt(by, scene).filter(
     (opt) => opt.kind === "attack" && opt.slot === "action" && opt.range?.reach && typeof opt.hit === "number",
   );
-  const worth = (opt: Option) => (opt.range?.reach ?? 0) * 100 + opt.dmg.length;
+  // Whoever leaves is struck at the edge of the longest reach.
+  const worth = (opt: Option) => (opt.range?.reach ?? 0) * 1000 + averageOf(opt.dmg);
   const best = strikes.reduce<Option | null>((top, opt) => (!top || worth(opt) > worth(top) ? opt : top), null);
   if (!best || charIdOf(by)) return null;
   const opt: Option = { ...best, slot: "reaction" };

@@ -13,6 +13,7 @@ import { reactionsTo } from "../ask";
 import { beastAt, charIdOf, defencesAt, heroAt } from "../people";
 import type { Act, ActTarget, Need, Scene } from "../types";
 import { checkOf } from "./checks";
+import { unsettled } from "./defences";
 import { asksSave, effectOn, failedBy, hitOn, miniOf, modeAgainst, reactionTo, ridersOn, saveRoll } from "./outcome";
 
 type Missing = Omit<Need, "at"> | null;
@@ -190,6 +191,14 @@ function condition({ act, target, scene }: Case): Missing {
   return { what: "cond", from: "dm", options: [...effect.conds], why: `${act.opt.name}: which condition?` };
 }
 
+/** A defence that goes by more than the weapon. */
+function defence({ act, target, mini, scene }: Case): Missing {
+  const suffers =
+    act.opt.kind === "attack" ? hitOn(act, target, scene).hit : failedBy(act, target, scene) || act.opt.halfOnSave;
+  const [words] = suffers && target.special === undefined ? unsettled(mini, act.opt, scene) : [];
+  return words ? { what: "special", from: "dm", why: `${mini.name}: is it ${words}?` } : null;
+}
+
 /** Which type a spell's damage has matters only to whoever resists some of them. */
 function damageType({ act, target, mini, scene }: Case): Missing {
   const { types = [], kind } = act.opt;
@@ -234,9 +243,10 @@ const STEPS: Readonly<Partial<Record<Option["kind"], readonly ((on: Case) => Mis
     riders,
     condition,
     damageType,
+    defence,
     attackDamage,
   ],
-  save: [ownSave, resistance, condition, damageType],
+  save: [ownSave, resistance, condition, damageType, defence],
   heal: [share],
   check: [check],
   standard: [check],

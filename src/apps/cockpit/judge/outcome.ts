@@ -114,7 +114,7 @@ function isFailed(
   scene: Scene,
 ): boolean | null {
   if (word !== undefined || !mini) return word ?? null;
-  if (save.ability && saveMode({ saver: mini, ability: save.ability }).autoFail) return true;
+  if (save.ability && mini.conds && saveMode({ saver: mini, ability: save.ability }).autoFail) return true;
   return rolled ? !passes(rolled.total, save.dc, mini, scene) : null;
 }
 
@@ -172,6 +172,7 @@ export function ridersOn(act: Act, target: ActTarget, scene: Scene): (boolean | 
   const holds = (rider: DamageRider) => {
     if (rider.melee && isThrown) return false;
     if (rider.when === "save") return failedBy(act, target, scene) !== false || rider.half === true;
+    if (rider.when === "tick") return false;
     if (rider.when === "ask") return isOfKind(rider, mini, scene);
     return rider.when === "sneak" ? sneaks(act, target, scene) : riderHolds(rider.when, ctx);
   };

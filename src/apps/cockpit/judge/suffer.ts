@@ -10,10 +10,11 @@ import type { Mini } from "../../../core/board/types";
 import type { DamageDice } from "../../../core/dice/upcast";
 import type { Draft } from "../draft";
 import { addMark, dropConcentration, dropMarks, layEffect, letGo, setConditions } from "../lasting";
-import { beastAt, charIdOf, defencesAt, heroAt, turnOf } from "../people";
+import { beastAt, charIdOf, heroAt, turnOf } from "../people";
 import type { Act, ActTarget, Scene } from "../types";
 import { checkOf } from "./checks";
 import { amountsOf, bring, endIfHelpless, halved, KEEPS_CONCENTRATION, together } from "./dealt";
+import { defencesAgainst } from "./defences";
 import { groupsOn, resistancesLeft } from "./needs";
 import { effectOn, evades, failedBy, type Hit, hitOn, miniOf, ridersOn } from "./outcome";
 
@@ -118,7 +119,7 @@ function damageOn(act: Act, target: ActTarget, scene: Scene): DamageOutcome & { 
   if (sneaks && apart) parts.push({ dice: `${apart.total}`, type: riders[sneak]!.type, key: `r${sneak}` });
   const isHalved = ({ key }: { key: string }) =>
     key.startsWith("r") && riders[Number(key.slice(1))]?.when === "save" && failedBy(act, target, scene) === false;
-  const defences = defencesAt(mini, scene);
+  const defences = defencesAgainst(mini, act.opt, target, scene);
   for (const part of parts) part.type = typeFor(part.type, act, target);
   lessen(parts, target.less?.total ?? 0);
   const dodged = HALVES.has(target.reacted ?? "");
@@ -165,7 +166,7 @@ function saved({ act, target, draft, now, hit: failed }: Blow): void {
   const whole = failed && !half;
   const amounts = act.dmg && (whole || half) ? amountsOf(opt.dmg, act.dmg) : [];
   const typed = amounts.map((part) => ({ ...part, type: typeFor(part.type, act, target) }));
-  const dealt = damage(half ? halved(typed) : typed, [], false, defencesAt(mini, draft.scene));
+  const dealt = damage(half ? halved(typed) : typed, [], false, defencesAgainst(mini, opt, target, draft.scene));
   const conds = suffersFrom(act, target, draft);
   const how = `${failed ? "fails" : "saves"} against ${opt.name}${half && amounts.length ? ", takes half" : ""}`;
   draft.say(`${mini.name} ${[how, ...dealt.lines, ...conds].join(", ")}.`);
