@@ -8,7 +8,7 @@ import { amount } from "./fightactions";
 import { addParty, commit, desk } from "./fightdesk";
 import { addMonsters, encounterMenu, initiativeMenu, moreMenu, takeBack } from "./fightui/menus";
 import { rowsOf } from "./fightui/rows";
-import { drawSide } from "./fightui/side";
+import { drawSide, turnSide } from "./fightui/side";
 import { S } from "./store";
 import type { FightRecord } from "./types";
 import { empty } from "./ui";
@@ -43,6 +43,7 @@ export function draw(): Drawn {
   });
   if (!wide()) return [list];
   inPlace(side, () => fill(side, drawSide(f)));
+  turnSide(side, f);
   return [list, side];
 }
 
@@ -115,7 +116,7 @@ function selectBar(picked: readonly string[]): HTMLElement {
     shell()?.rerender("fight");
   };
   const count = picked.length ? `${counted(picked.length, "creature")} selected` : "Tap the creatures to pick them.";
-  return h("div", { class: "dm-mode" }, [
+  return h("div", { class: "dm-mode dm-hold" }, [
     el("p", null, count),
     act("Damage", "damage"),
     act("Heal", "heal"),
@@ -133,7 +134,7 @@ function orderBar(): HTMLElement {
     desk.orderMode = false;
     shell()?.rerender("fight");
   };
-  return h("div", { class: "dm-mode" }, [
+  return h("div", { class: "dm-mode dm-hold" }, [
     el("p", null, "Move rows with the arrows."),
     button("Sort by initiative", byInitiative, "small"),
     button("Done", done, "primary small"),
@@ -146,14 +147,20 @@ function lower(f: FightRecord, before: HTMLElement | null, onward: HTMLElement):
   return h("div", { class: "dm-bar" }, [before, undone, button("More", moreMenu), onward]);
 }
 
+/** Draws a change of turns, and brings the row whose turn it is into sight. */
+function commitTurn(told: string | readonly string[]): void {
+  commit(told);
+  requestAnimationFrame(() => rows.querySelector(".jw-here")?.scrollIntoView({ block: "nearest" }));
+}
+
 function turnBar(f: FightRecord): HTMLElement {
   const back = () => {
-    if (prev(f)) commit(`Back to ${current(f)?.name}.`);
+    if (prev(f)) commitTurn(`Back to ${current(f)?.name}.`);
   };
   const onward = () => {
     const told = next(f);
     desk.focusId = null; // the second column follows the turn again
-    commit(told);
+    commitTurn(told);
   };
   const previous = button("Previous", back);
   previous.disabled = isBeginning(f);
@@ -164,7 +171,7 @@ function startBar(f: FightRecord): HTMLElement {
   const begin = async () => {
     const missing = unrolled(f);
     if (missing.length && !(await startAnyway(missing.map(({ name }) => name)))) return;
-    if (S.fight === f) commit(start(f));
+    if (S.fight === f) commitTurn(start(f));
   };
   return lower(
     f,

@@ -71,9 +71,11 @@ function logSheet(): void {
     (body) => {
       const lines = [...(S.fight?.log ?? [])].reverse();
       const lineOf = ({ r, text }: (typeof lines)[number]) =>
-        h("li", { class: "dm-line" }, [el("span", "num", `R${r || "-"}`), " ", text]);
+        h("li", null, [el("span", "num", `R${r || "-"}`), " ", text]);
       body.append(
-        lines.length ? h("ol", { class: "jw-list" }, lines.map(lineOf)) : el("p", null, "Nothing has happened yet."),
+        lines.length
+          ? h("ol", { class: "jw-list dm-log" }, lines.map(lineOf))
+          : el("p", null, "Nothing has happened yet."),
       );
     },
     { wide: true },

@@ -20,6 +20,21 @@ function shown(f: FightRecord): Combatant {
   return focused ?? current(f) ?? f.combatants.find(({ kind }) => kind === "monster") ?? f.combatants[0]!;
 }
 
+let turnedTo = ""; // the creature and, on its turn, the round
+
+/** Has the column begin with what matters now: what the creature can do on its turn, else what it is. */
+export function turnSide(column: HTMLElement, f: FightRecord): void {
+  const c = shown(f);
+  const isActing = c === current(f);
+  const now = `${c.id} ${isActing ? f.round : ""}`;
+  const does = column.querySelector<HTMLElement>(".dm-does");
+  if (now === turnedTo || (c.kind === "monster" && !does)) return; // its stat block is on its way
+  turnedTo = now;
+  column.scrollTop = 0;
+  // Where there is room, both stand side by side.
+  if (isActing && does && does.offsetTop > column.clientHeight / 2) does.scrollIntoView();
+}
+
 const keepBlock = keepDrawn<HTMLElement>();
 
 /** What stands in the column. */
