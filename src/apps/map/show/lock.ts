@@ -2,11 +2,26 @@
 import type { ShowView } from "../showgeo";
 
 const HOLD_MS = 1000;
+const CLICK_WITHIN = 200; // ms after the finger has gone
 
 /** The lock of one view. */
 export interface Lock {
   close: () => void; // from now on touches do nothing
   stop: () => void; // the view goes
+}
+
+/** Whoever opened the lock still holds finger or key, above the controls that come back: letting go must press none of them. */
+function ignoreRelease(): void {
+  const over = new AbortController();
+  const options = { capture: true, signal: over.signal };
+  const swallow = (event: Event) => {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  const soon = () => setTimeout(() => over.abort(), CLICK_WITHIN);
+  addEventListener("click", swallow, options);
+  addEventListener("keydown", swallow, options); // a key that is held repeats itself
+  for (const type of ["pointerup", "pointercancel", "keyup"]) addEventListener(type, soon, options);
 }
 
 /** Readies the corner of a view that is not locked. `changed` hears of every change. */
@@ -25,6 +40,7 @@ export function makeLock(v: Pick<ShowView, "s" | "root" | "say">, changed: () =>
 
   const open = () => {
     letGo();
+    ignoreRelease();
     v.s.locked = false;
     corner.hidden = true;
     v.say("Unlocked.");
