@@ -1,6 +1,5 @@
 // The colours that the Map app paints onto a map. They are light on a table, not a theme: controls take none of them.
-import { GRID_PIGMENTS } from "../../core/palette/ground";
-import { BOARD_VOID } from "../../core/palette/pigments";
+import { BOARD_VOID, GRID_PIGMENTS } from "../../core/palette/ground";
 import type { InkId, SurfaceId, TintId } from "./types";
 
 const [BLACK, WHITE, CYAN, AMBER] = GRID_PIGMENTS;

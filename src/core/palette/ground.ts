@@ -5,3 +5,6 @@ export const GRID_PIGMENTS: readonly [string, string, string, string] = ["#00000
 
 /** A token without a usable colour of its own: the dark theme's first series colour. */
 export const DEFAULT_MINI_PIGMENT = "#DEE1E2";
+
+/** Black: no projected light. Behind the map and under bright strokes. */
+export const BOARD_VOID = "#000000";

@@ -1,6 +1,7 @@
 // The game's own colours. They are readings of the fiction and the rules, so no theme changes them.
 import type { ConditionId, FxStyle, LightKind, SceneId } from "../board/types";
 import { alpha, hslHex } from "./colour";
+import { BOARD_VOID } from "./ground";
 
 /** A fixed set of six colours. */
 export type SixColours = readonly [string, string, string, string, string, string];
@@ -21,8 +22,6 @@ export const DIVERGING: readonly string[] = [
 export const ENEMY_RAMP: readonly string[] = [...SEQUENTIAL].reverse();
 /** Names of the theme's six series colours. */
 export const SERIES_PIGMENTS: readonly string[] = ["Bone", "Oxblood", "Slate", "Umber", "Verdigris", "Brass"];
-/** Black: no projected light. Behind the map and under bright strokes. */
-export const BOARD_VOID = "#000000";
 /** What the world map paints its reveal shapes with; only the opacity is read. */
 export const MASK_STENCIL = "#ffffff";
 /** Black at opacity 0: the end of a fade to nothing. */
