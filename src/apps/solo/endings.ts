@@ -92,7 +92,7 @@ function fallen(run: RunRecord): HTMLElement {
     "Your story ends here",
     el("p", null, `${run.stats.name} has fallen. The adventure is over - unless you load a save${way}.`),
     h("div", { class: "jw-row" }, [
-      canRewind(run) && button("Take back the last choice", () => isSettled() && void doRewind(), "primary"),
+      canRewind(run) && button("Take back the last choice", () => isSettled() && doRewind(), "primary"),
       !S.playtest && button("Load a save", openSaves),
       again(run, "Start over"),
       toJournal(),

@@ -8,9 +8,8 @@ import { applyEffects } from "./engine";
 import type { Adventure } from "./format";
 import { act, type HeroOption, heroOptions } from "./heroturn";
 import { playState } from "./playstate";
-import { forced, go, isSettled, redraw, throwing } from "./playsteps";
+import { arrive, forced, go, isSettled, saveSoon, throwing } from "./playsteps";
 import type { RunRecord } from "./run";
-import { saveCurrent } from "./runs";
 import { meter, rollLine } from "./ui";
 
 /** Lines of the report that show. */
@@ -169,17 +168,19 @@ function perform({ type, index, key }: HeroOption, run: RunRecord, adventure: Ad
 // ---------------------------------------------------------------- after it
 
 function continueButton(run: RunRecord, adventure: Adventure): HTMLElement {
-  const goOn = async () => {
+  const goOn = () => {
     if (!isSettled()) return;
     const end = conclude(run, adventure, applyEffects);
     if (!end) return;
-    if (!end.dead) return go(end.to, end.events);
+    if (!end.dead) {
+      go(end.to, end.events);
+      return;
+    }
     playState.last = { events: end.events, card: null };
-    const saving = saveCurrent();
-    redraw();
-    await saving;
+    arrive();
+    saveSoon();
   };
-  const made = button("Continue", () => void goOn(), "primary block");
+  const made = button("Continue", goOn, "primary block");
   made.dataset.next = "";
   return made;
 }

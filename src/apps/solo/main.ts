@@ -2,7 +2,7 @@
 // with. Nothing imports it.
 import { button, iconButton } from "../../core/elements";
 import { drawing, ICONS, icon } from "../../core/icons";
-import { type Drawn, painted } from "../../core/repaint";
+import { type Drawn, keepDrawn, painted } from "../../core/repaint";
 import { applyPrefs } from "../../feel/prefs";
 import { listenForLinks } from "../shared/linkui";
 import { mountShell, toast } from "../shared/shell";
@@ -48,7 +48,11 @@ function boot(): void {
     onBack: () => isOnOracle() && loaded()?.oracleBack(),
     steps: () => Number(isOnOracle() && loaded()?.isJournalOpen() === true),
   });
-  const masthead = painted(frame.actions, drawActions);
+  const keep = keepDrawn<Drawn>();
+  const masthead = painted(frame.actions, () => {
+    const name = currentHero()?.character.name;
+    return keep([name], () => drawActions(name));
+  });
   onChange(() => {
     masthead();
     frame.rerender(frame.current() ?? "");
@@ -79,8 +83,7 @@ function shown<Answer>(answer: Answer): Answer {
 }
 
 /** Who plays, and the menu. */
-function drawActions(): Drawn {
-  const name = currentHero()?.character.name;
+function drawActions(name: string | undefined): Drawn {
   const onChip = () =>
     open((app) => {
       if (S.run && S.adv && globalThis.__jwShell?.current() === "play") app.openHeroSheet(S.run, S.adv);

@@ -16,11 +16,10 @@ import { checkName, checkText, monstersText } from "./grammar";
 import { heroBar, heroSheetBody } from "./herosheet";
 import { openFlags, openItems, openNote, openRest, openSaves } from "./playsheets";
 import { clearLast, playState, type StepTold } from "./playstate";
-import { arrive, doRewind, forced, go, isSettled, throwing } from "./playsteps";
+import { arrive, doRewind, forced, go, isSettled, saveSoon, throwing } from "./playsteps";
 import { whenMonsters } from "./reading";
 import { canRest, canRewind } from "./rests";
 import type { Force, PendingCheck, RunRecord } from "./run";
-import { saveCurrent } from "./runs";
 import { checkCard, prose, told } from "./ui";
 
 /** From this width on the hero's sheet stands beside the story. */
@@ -124,7 +123,7 @@ function continueButton(run: RunRecord, { to, events, roll, name }: PendingCheck
     () => {
       if (!isSettled()) return;
       delete run.pending;
-      void go(to, events, { name, roll });
+      go(to, events, { name, roll });
       changed();
     },
     "primary block",
@@ -181,7 +180,7 @@ async function choose(index: number): Promise<void> {
   if (!run || !adv || !isSettled()) return;
   const taken = take(run, adv, index, { force: forced() });
   if (taken.kind === "blocked") toast(taken.reason, { kind: "warn" });
-  else if (taken.kind === "move") await go(taken.to, taken.events);
+  else if (taken.kind === "move") go(taken.to, taken.events);
   else if (taken.kind === "check") {
     const { to, events, roll, check } = taken;
     await throwing(() => {
@@ -208,15 +207,14 @@ async function beginFight(run: RunRecord, adv: Adventure, choice: OfferedChoice[
     return;
   }
   playState.target = 0;
-  const saving = saveCurrent();
   arrive();
-  await saving;
+  saveSoon();
 }
 
 // ---------------------------------------------------------------- tools
 
 function tools(run: RunRecord, adv: Adventure): HTMLElement {
-  const rewind = run.story && button("Take back last choice", () => isSettled() && void doRewind());
+  const rewind = run.story && button("Take back last choice", () => isSettled() && doRewind());
   if (rewind) rewind.disabled = !canRewind(run);
   const offered: Child[] = [
     (canRest(run, adv, "short") || canRest(run, adv, "long")) && button("Rest", openRest),

@@ -1,5 +1,4 @@
 // The steps that every screen of the Play tab takes: change the run, save it, draw it.
-import { soon } from "../../core/repaint";
 import type { ThrownRoll } from "../../feel/tray";
 import { throwDice } from "../shared/rollcard";
 import { shell, toast } from "../shared/shell";
@@ -34,20 +33,36 @@ export function redraw(): void {
   }, SETTLE);
 }
 
-const toTop = soon(() => shell()?.pane("play")?.scrollTo(0, 0));
-
 /** Draws a new page from its top. The focus leaves the choice taken, or it would stand on a choice that nobody has read. */
 export function arrive(): void {
+  const pane = shell()?.pane("play");
+  // Both while the page still stands as it was laid out: after the change the browser would have to do that first.
+  pane?.scrollTo(0, 0);
   const { activeElement } = document;
-  if (activeElement instanceof HTMLElement && shell()?.pane("play")?.contains(activeElement)) activeElement.blur();
+  if (activeElement instanceof HTMLElement && pane?.contains(activeElement)) activeElement.blur();
   redraw();
-  toTop();
 }
 
 // ---------------------------------------------------------------- steps
 
+let due: (() => void) | null = null;
+
+/** Saves once the step shows, for after hundreds of steps a save alone fills a frame. A page that is left saves at once. */
+export function saveSoon(): void {
+  const save = () => {
+    if (due !== save) return;
+    due = null;
+    void saveCurrent();
+  };
+  due = save;
+  if (document.hidden) save();
+  else requestAnimationFrame(() => setTimeout(save));
+}
+
+for (const type of ["pagehide", "visibilitychange"]) globalThis.addEventListener?.(type, () => due?.(), true);
+
 /** Enters a scene and tells there what led to it; a missing one is a toast and nothing else. To another app: link/suite's `go`. */
-export async function go(to: string, events: EffectEvent[], card: StepTold["card"] = null): Promise<void> {
+export function go(to: string, events: EffectEvent[], card: StepTold["card"] = null): void {
   const { run, adv } = S;
   if (!run || !adv) return;
   const entered = enterScene(run, adv, to);
@@ -56,9 +71,8 @@ export async function go(to: string, events: EffectEvent[], card: StepTold["card
     return;
   }
   playState.last = { events: [...events, ...entered.events], card };
-  const saving = saveCurrent();
   arrive();
-  await saving;
+  saveSoon();
 }
 
 /**
@@ -84,15 +98,14 @@ export async function throwing(step: () => { roll: ThrownRoll; kind: string } | 
 }
 
 /** Takes the last choice back. */
-export async function doRewind(): Promise<void> {
+export function doRewind(): void {
   const back = S.run && rewind(S.run);
   if (!back) return;
   S.run = back;
   const text = "You took back your last choice. The journal notes it.";
   playState.last = { events: [{ t: "effect", text, kind: "flag" }], card: null };
-  const saving = saveCurrent();
   arrive();
-  await saving;
+  saveSoon();
 }
 
 /** What the engine is to be asked for: empty except in a playtest that permits everything. */
