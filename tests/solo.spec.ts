@@ -142,6 +142,70 @@ test("a check is rolled once, a fight won and a death cheated, and the gold come
   await expect.poll(async () => (await openCharacter(page))?.coins?.gp).toBe(35);
 });
 
+test("an evening by keyboard: saved, taken back, written down, and brought back from a backup", async ({ open }) => {
+  const page = await openSolo(open);
+  await importText(page, PROBE.replace("{fight: Dummy, ", "{fight: Nobody, ").replace("DC 12, fail: #a", "DC 12"));
+  await expect(dialog(page).getByRole("alert")).toHaveText(
+    /^That adventure has 2 problems\.\nline 9, scene a: .+\nline 10, scene a: .+$/,
+  );
+  await page.keyboard.press("Escape");
+
+  for (const name of ["Play Nine Lamps", "A ready-made hero", "Torva Redmane"]) await press(page, name);
+  await page.getByRole("switch", { name: /^Story mode/ }).check();
+  await press(page, "Begin");
+  await expect(scene(page)).toBeFocused();
+  const first = await scene(page).textContent();
+  await expect(page.locator(".so-settling")).toHaveCount(0);
+  for (const key of ["Tab", "Tab", "Tab", "Enter"]) await page.keyboard.press(key); // the third choice
+  await expect(scene(page)).not.toHaveText(first ?? "");
+  await expect(scene(page)).toBeFocused();
+
+  await press(page, /^Save$/);
+  await press(page, "Save in slot 2");
+  await expect(toast(page)).toHaveText("Saved in slot 2.");
+  const second = await scene(page).textContent();
+  await press(page, "Take back last choice");
+  await expect(scene(page)).toHaveText(first ?? "");
+  await press(page, "Add a note");
+  await dialog(page).getByRole("textbox").fill("A wrong turn.");
+  await press(page, "Add to the journal");
+  await press(page, /^Save$/);
+  await press(page, "Load slot 2");
+  await press(page, /^Load$/);
+  await expect(scene(page)).toHaveText(second ?? "");
+
+  // A question half typed is still there when something else is added beside it.
+  await tab(page, "Oracle");
+  await press(page, "New journal");
+  await press(page, "Start");
+  const question = page.getByRole("textbox", { name: "A yes-or-no question" });
+  await question.fill("Is it far?");
+  await page.getByRole("textbox", { name: "Write in the journal" }).fill("Rain.");
+  await press(page, "Add to the journal");
+  await expect(page.getByRole("list", { name: "Journal" })).toHaveText("Rain.");
+  await expect(question).toHaveValue("Is it far?");
+
+  const download = page.waitForEvent("download");
+  await press(page, "Menu");
+  await press(page, "Back up everything");
+  const backup = await (await download).path();
+  await tab(page, "Library");
+  await press(page, "Change hero");
+  await press(page, "Remove Torva Redmane");
+  await press(page, /^Remove$/);
+  await expect(dialog(page)).toContainText("No heroes yet.");
+  await page.keyboard.press("Escape");
+  const chooser = page.waitForEvent("filechooser");
+  await press(page, "Menu");
+  await press(page, "Restore from a backup");
+  await (await chooser).setFiles(backup);
+  await expect(dialog(page)).toContainText("It holds 5 records");
+  await press(page, /^Restore$/);
+  await expect(toast(page)).toHaveText("Restored.");
+  await press(page, "Continue Nine Lamps");
+  await expect(scene(page)).toHaveText(second ?? "");
+});
+
 for (const [device, theme] of [
   ["phone", "dark"],
   ["desktop", "light"],

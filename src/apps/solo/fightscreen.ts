@@ -133,7 +133,8 @@ function options(run: RunRecord, adventure: Adventure): HTMLElement[] {
   }
   return [...groups].map(([heading, offered]) => {
     const isTurn = offered.some(({ type }) => type === "end");
-    return h("div", { class: isTurn ? "so-acts turn" : "so-acts" }, [
+    const isNext = isTurn && run.fight?.turnFlags.action; // little else is left to do
+    return h("div", { class: `so-acts${isTurn ? " turn" : ""}${isNext ? " next" : ""}` }, [
       heading ? el("h3", null, heading) : null,
       h(
         "div",

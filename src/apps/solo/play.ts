@@ -192,11 +192,13 @@ async function choose(index: number): Promise<void> {
 
 /** Waits for the bestiary. Whoever opened another play-through meanwhile is not thrown into this fight. */
 async function beginFight(run: RunRecord, adv: Adventure, choice: OfferedChoice["choice"]): Promise<void> {
+  const patience = setTimeout(() => toast("Waiting for the bestiary…"), 500);
   playState.busy = true;
   try {
     await whenMonsters();
   } finally {
     playState.busy = false;
+    clearTimeout(patience);
   }
   if (S.run !== run) return;
   const begun = startFight(run, adv, choice, monster);
@@ -241,7 +243,7 @@ function playtestBar(run: RunRecord, adv: Adventure): HTMLElement {
     S.playtest = null;
     clearLast();
     changed();
-    shell()?.go("library");
+    shell()?.go("studio");
   });
   const head = h("div", { class: "line" }, [el("b", "so-kicker", run.god ? "Playtest · god mode" : "Playtest"), stop]);
   if (!run.god) return h("section", { class: "so-trial", "aria-label": "Playtest" }, [head]);

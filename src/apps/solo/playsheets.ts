@@ -9,6 +9,7 @@ import { changed, S } from "./app";
 import { log, usables, useItem } from "./engine";
 import type { Adventure } from "./format";
 import { playState } from "./playstate";
+import { arrive } from "./playsteps";
 import { canRest, longRest, shortRest, spendHitDie } from "./rests";
 import type { EffectEvent, RunRecord } from "./run";
 import { COPIES, type CopySlot, saveCurrent, saveSlot, slots } from "./runs";
@@ -173,6 +174,7 @@ export function openSaves(): void {
     const load = async (slot: CopySlot) => {
       if (!(await loadCopy(run.advId, slot))) return;
       close();
+      arrive();
     };
     void slots(run.advId).then((found) => {
       if (!found.ok) return box.append(el("p", "told warn", found.error));

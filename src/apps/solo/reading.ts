@@ -4,7 +4,7 @@ import { record } from "../../core/read";
 import { packageOf } from "../../core/settings";
 import { type LinkEnvelope, makeLink } from "../../link/link";
 import { readAdventureJson, toJson } from "./adventurejson";
-import { monsterExists, monsters } from "./content";
+import { monsterExists, monsterNames, monsters } from "./content";
 import { type Adventure, FORMAT } from "./format";
 import { type LintFinding, validate } from "./lint";
 import { parseMarkdown, type ReadProblem, type SceneLines } from "./markdown";
@@ -52,7 +52,9 @@ function judge(adventure: Adventure | null, read: readonly ReadProblem[], lines?
     return choice === null ? at?.line : at?.choices[choice];
   };
   const problems = [...read];
-  for (const finding of adventure ? validate(adventure, { monsterExists }) : []) {
+  // Without the bestiary, as without a network, nobody can say that a creature is missing from it.
+  const context = monsterNames().length ? { monsterExists } : {};
+  for (const finding of adventure ? validate(adventure, context) : []) {
     const line = lineOf(finding);
     // The reader has said it already, in its own words.
     const isKnown = (finding.code === "no-fail" || finding.code === "no-dc") && line && reported.has(line);

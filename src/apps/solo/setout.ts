@@ -16,6 +16,7 @@ import { shareAdventure } from "./exchange";
 import type { Adventure } from "./format";
 import { heroLine, openHeroes } from "./heroes";
 import { stats } from "./lint";
+import { arrive } from "./playsteps";
 import type { RunRecord } from "./run";
 import { COPIES, type CopySlot, resumeRun, slots, startRun } from "./runs";
 import { levelText, progressText } from "./setout/progress";
@@ -26,6 +27,12 @@ export { levelText, progressText } from "./setout/progress";
 
 const warn = (text: string) => toast(text, { kind: "warn", ms: 8000 });
 
+/** Shows the Play tab. The second tap of a double tap was not meant for what stands there. */
+function toPlay(): void {
+  shell()?.go("play");
+  arrive();
+}
+
 /** Where a save stands, as long as the adventure has that scene. */
 export function sceneTitle({ scene }: RunRecord, adventure: Adventure): string {
   return scene === null ? "" : (own(adventure.scenes, scene)?.title ?? scene);
@@ -34,7 +41,7 @@ export function sceneTitle({ scene }: RunRecord, adventure: Adventure): string {
 /** Goes on where the hero stopped and opens the Play tab. */
 export async function continueAdventure(id: string): Promise<void> {
   const resumed = await resumeRun(id);
-  if (resumed.ok) shell()?.go("play");
+  if (resumed.ok) toPlay();
   else warn(resumed.error);
 }
 
@@ -71,7 +78,7 @@ function openStart(entry: LibraryEntry, hero: SoloHero): void {
       isBusy = false;
       if (!started.ok) return warn(`The adventure could not start: ${started.error}`);
       close();
-      shell()?.go("play");
+      toPlay();
     };
     const another = () => {
       close();
@@ -188,7 +195,7 @@ async function fillSaves(box: HTMLElement, adventure: Adventure, close: () => vo
   const load = async (slot: CopySlot) => {
     if (!(await loadCopy(adventure.id, slot))) return;
     close();
-    shell()?.go("play");
+    toPlay();
   };
   for (const [at, run] of found.runs.entries()) {
     const slot = COPIES[at];
