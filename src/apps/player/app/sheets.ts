@@ -4,6 +4,7 @@ import { $, button, el, row } from "../../../core/elements";
 import { icon } from "../../../core/icons";
 import { isDrawn, wireFields } from "../../../core/keyboard";
 import { cancelOpen } from "../../../core/physdice";
+import { swapped } from "../../../core/taps";
 import { motionOK } from "../../../feel/prefs";
 import { isPlaying } from "../../../feel/tray";
 import { isNative } from "../../../link/native/bridge";
@@ -129,6 +130,7 @@ function drawTop(): void {
   if (!host || !top) return;
   const isSwap = host.classList.contains("open");
   endSlideOut(host);
+  swapped();
   shown = top;
 
   const isOver = stack.length > 1;
@@ -189,6 +191,7 @@ function endSlideOut(host: HTMLElement): void {
 function hide(): void {
   const host = $("sheetHost");
   if (host?.classList.contains("open")) {
+    swapped();
     endSlideOut(host);
     host.className = "";
     if (motionOK()) {

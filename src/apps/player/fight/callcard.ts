@@ -1,6 +1,7 @@
 // A prompt of the DM's, as a dialog over whatever tab is open. Which of them has the screen, the arbiter says.
 import { h } from "../../../core/elements";
 import { soon, undisturbed } from "../../../core/repaint";
+import { once } from "../../../core/taps";
 
 /** What a card shows. */
 export interface CallContent {
@@ -23,7 +24,7 @@ const STOPS = "button:not(:disabled), input";
 /** Makes a card that is not on the page yet. */
 export function callCard(): CallCard {
   const box = h("div", { class: "call-card", tabindex: -1 });
-  const root = h("div", { class: "call", role: "dialog" }, [box]);
+  const root = once(h("div", { class: "call", role: "dialog" }, [box]));
   let shown: CallContent | null = null;
   let cameFrom: Element | null = null; // what had the focus before
   let isPressed = false; // a press began on the card

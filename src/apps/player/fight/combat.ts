@@ -7,6 +7,7 @@ import { feetLeft } from "../../../combat/rules";
 import { isCharacterRow, myTurn } from "../../../combat/seat";
 import { button, card, el, h, hint } from "../../../core/elements";
 import { type Drawn, fill, keepDrawn, painted, type Repaint } from "../../../core/repaint";
+import { swapped } from "../../../core/taps";
 import { board, bus, char, onBoard, onChar } from "../app/app";
 import { endTurn, initActs, onRequests, requests } from "./act";
 import { forgetGroups, groupsFor, openMore } from "./combat/groups";
@@ -143,6 +144,7 @@ function drawEnd(left: readonly string[], isArmed: boolean): HTMLElement {
   const end = () => {
     if (left.length && Date.now() >= armedUntil) {
       armedUntil = Date.now() + END_CONFIRM_MS;
+      swapped(); // the question has to be read first
       setTimeout(repaint, END_CONFIRM_MS + 50);
     } else {
       armedUntil = 0;

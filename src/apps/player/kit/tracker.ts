@@ -9,6 +9,7 @@ import { button, card, el, h, hint, row } from "../../../core/elements";
 import { numberField } from "../../../core/fields";
 import { clamp } from "../../../core/geo";
 import { type Repaint, soon, undisturbed } from "../../../core/repaint";
+import { swapped } from "../../../core/taps";
 import { feel } from "../../../feel/feel";
 import { play } from "../../../feel/tray";
 import { readKey, writeKey } from "../app/device";
@@ -198,6 +199,7 @@ function endButton(): HTMLButtonElement {
     () => {
       if (!armed) {
         made.textContent = "Tap again to end";
+        swapped(); // which has to be read first
         armed = setTimeout(disarm, ARMED);
         return;
       }

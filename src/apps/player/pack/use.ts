@@ -4,6 +4,7 @@ import type { InventoryEntry } from "../../../character/types";
 import type { RollKind } from "../../../core/dice/rolls";
 import { button, el, row } from "../../../core/elements";
 import { clamp } from "../../../core/geo";
+import { once } from "../../../core/taps";
 import { counted } from "../../../core/words";
 import { chargesMax, liveEntry } from "../../../gear/inventory";
 import { stackKey } from "../../../gear/stack";
@@ -36,11 +37,11 @@ export function useRow(e: InventoryEntry): HTMLElement {
       const entry = stillHeld(e);
       if (entry && takeOne(entry)) toast(`used ${entry.name}`);
     };
-    return row(button("Use one", use));
+    return once(row(button("Use one", use)));
   }
 
   /** Runs one way of using it up, with the other out of reach meanwhile. */
-  const once = (use: (entry: InventoryEntry) => Promise<void>) => async () => {
+  const alone = (use: (entry: InventoryEntry) => Promise<void>) => async () => {
     const entry = stillHeld(e);
     const key = `${char?.id} ${stackKey(e)}`;
     if (!entry || inUse.has(key)) return;
@@ -55,17 +56,17 @@ export function useRow(e: InventoryEntry): HTMLElement {
   };
   const drink = button(
     `Drink: heal ${dice}`,
-    once((entry) => drinkOne(entry, dice)),
+    alone((entry) => drinkOne(entry, dice)),
     "rolls",
   );
   const feed = button(
     `Feed to someone (roll ${dice})`,
-    once((entry) => feedOne(entry, dice)),
+    alone((entry) => feedOne(entry, dice)),
     "rolls",
   );
   feed.title =
     "pour it into another creature now: roll the healing and take one from your pack - the DM or that player applies it. To hand the potion over unopened, use Give to...";
-  return row(drink, feed);
+  return once(row(drink, feed));
 }
 
 /** Rolls for an entry. Null when nothing came of it, or when it has left the Pack by then. */

@@ -5,6 +5,7 @@ import { isDead } from "../../../character/record";
 import type { CharacterRecord } from "../../../character/types";
 import type { RestKind } from "../../../core/bus/types";
 import { button, el, hint, row } from "../../../core/elements";
+import { once } from "../../../core/taps";
 import { feel } from "../../../feel/feel";
 import { moment, type RestCount, restSummary } from "../../../feel/moments";
 import { loadSheet } from "../../../rules/sheet";
@@ -124,7 +125,7 @@ export async function restFromCall(kind: RestKind): Promise<boolean> {
 
 // ---------------------------------------------------------------- Hit Dice
 
-/** The buttons that spend a Hit Die, one for each size, largest first. Each press counts, however fast they come. */
+/** The buttons that spend a Hit Die, one for each size, largest first. Each press counts, but a double tap is one. */
 export function hitDieButtons(s: Sheet): HTMLButtonElement[] {
   const dice = diceOf(s);
   const con = s.mods.con ? fmtMod(s.mods.con) : "";
@@ -133,7 +134,7 @@ export function hitDieButtons(s: Sheet): HTMLButtonElement[] {
     const press = () => {
       spending = spending.then(() => spend(s, die));
     };
-    const made = button(`Spend a Hit Die (d${die || "?"}${con})${left}`, press, "rolls");
+    const made = once(button(`Spend a Hit Die (d${die || "?"}${con})${left}`, press, "rolls"));
     const why = whyNot(s.char, s, die);
     made.disabled = why !== "";
     made.title = why || "roll one Hit Die plus CON and heal that much";

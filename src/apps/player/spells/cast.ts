@@ -12,6 +12,7 @@ import type { FxShape, FxStyle } from "../../../core/board/types";
 import { parseDice, rollAsk, rollLine, rollNote } from "../../../core/dice/rolls";
 import { upcastDamage } from "../../../core/dice/upcast";
 import { button, el, hint } from "../../../core/elements";
+import { swapped } from "../../../core/taps";
 import { edit } from "../app/edit";
 import { modText, prose } from "../app/frame";
 import { armTemplate } from "../app/hooks";
@@ -66,6 +67,7 @@ export function openCast(
   let done: Way | null = null; // the sheet is drawn again when another one above it closes
   openSheet(`Cast ${name}`, (body) => {
     const resolve = (way: Way) => {
+      swapped();
       body.closest("#sheetHost")?.classList.add("casting");
       body.replaceChildren(...resolution(spell, name, sheet, way));
     };

@@ -1,6 +1,7 @@
 // What lies over the page for a while: modal sheets, one over another, and one line of news.
 import { button, el, h } from "../../../core/elements";
 import { icon } from "../../../core/icons";
+import { swapped } from "../../../core/taps";
 
 // ---------------------------------------------------------------- toast
 
@@ -55,6 +56,7 @@ const FIRST_CONTROL = "input, select, textarea, button:not(.jw-sheet-x)";
 
 /** Only the top sheet can be pressed, reached with the Tab key or read out. */
 function settle(): void {
+  swapped();
   const host = document.getElementById("jwSheetHost");
   host?.classList.toggle("open", stack.length > 0);
   for (const part of document.querySelectorAll<HTMLElement>(

@@ -2,6 +2,7 @@
 import { costText, feetLeft, type OptionRow, optDetail, WAITING } from "../../../../combat/rules";
 import { button, card, el, h, hint } from "../../../../core/elements";
 import { keepDrawn } from "../../../../core/repaint";
+import { once } from "../../../../core/taps";
 import { speedNote } from "../../../../rules/load";
 import { char } from "../../app/app";
 import { moveUndoable, sendMove, sendUndoMove, undoChoice } from "../act";
@@ -55,7 +56,7 @@ interface RowWords {
 }
 
 function rowOf({ name, detail, what = detail, cost, tag, why, warn }: RowWords, onTap: () => void): HTMLElement {
-  const made = button("", why ? null : onTap, "way opt");
+  const made = once(button("", why ? null : onTap, "way opt"));
   made.ariaLabel = `${name}${detail && `, ${detail}`}${why && `. ${why}`}`;
   if (why) made.ariaDisabled = "true";
   const title = h("b", null, [name, tag && " ", tag && el("span", "badge", tag)]);

@@ -3,6 +3,7 @@
 import type { CharacterRecord } from "../../../../character/types";
 import { FEATURES } from "../../../../combat/features";
 import { button, el } from "../../../../core/elements";
+import { once } from "../../../../core/taps";
 import { counted } from "../../../../core/words";
 import type { Sheet, SheetResource } from "../../../../rules/types";
 import { edit, editAfter } from "../../app/edit";
@@ -22,7 +23,7 @@ export function resourceAction(s: Sheet, r: SheetResource, c: CharacterRecord): 
   const action = r.species ? speciesUse(s, r, c) : ACTIONS.get(r.key)?.(s, r, c);
   if (!action) return [];
   const { label, why, does, use, cls = "small" } = action;
-  const made = button(label, use, cls);
+  const made = once(button(label, use, cls));
   made.disabled = why !== "";
   made.title = why || does;
   return why ? [made, el("span", "hint", why)] : [made];

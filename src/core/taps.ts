@@ -1,0 +1,52 @@
+// The second tap of a double tap belongs to the first. It does nothing to what was not there then: a sheet that slid under the
+// finger, the page that one uncovered, the next row of a list. And whatever spends something is pressed by it once.
+
+/** How soon after a tap the next one is its second, ms. */
+const SOON = 400;
+
+/** How far from it at most, px. A finger that went elsewhere had something else in mind. */
+const NEAR = 32;
+
+let last: { at: number; x: number; y: number } | null = null;
+let isSpent = false; // what lies under the finger is no longer what the last tap found, or has had its press
+let isMouse = false;
+
+/** To be called when something else lies under the finger: a sheet opened or closed, or its content is another. */
+export function swapped(): void {
+  isSpent = true;
+}
+
+/** Has a double tap press an element once, or what stands in it. Not for what counts taps, such as "+". Answers the element. */
+export function once<Made extends HTMLElement>(made: Made): Made {
+  made.dataset.once = "";
+  return made;
+}
+
+/** With a mouse the browser knows what a double click is, as its user has set it. */
+function isSecond({ detail, timeStamp: at, clientX: x, clientY: y }: MouseEvent): boolean {
+  if (isMouse) return detail > 1;
+  return last !== null && at - last.at < SOON && Math.hypot(x - last.x, y - last.y) < NEAR;
+}
+
+const page = globalThis.window;
+page?.addEventListener(
+  "pointerdown",
+  ({ pointerType }) => {
+    isMouse = pointerType === "mouse";
+  },
+  { capture: true, passive: true },
+);
+page?.addEventListener(
+  "click",
+  (event) => {
+    if (!event.detail) return; // a key, or the page itself
+    const { timeStamp: at, clientX: x, clientY: y, target } = event;
+    const isLost = isSpent && isSecond(event);
+    last = { at, x, y };
+    if (isLost) {
+      event.preventDefault();
+      event.stopPropagation();
+    } else isSpent = target instanceof Element && target.closest("[data-once]") !== null;
+  },
+  { capture: true },
+);
