@@ -67,12 +67,31 @@ function numberRow(
 
 const isUnarmored = (id: string) => id.startsWith("ud-");
 
+/** How long the arrow keys rest on the suit that is meant, ms. */
+const SETTLED = 700;
+
 function armorPicker(s: Sheet): HTMLElement {
   const suits = ARMORS.filter(({ id }) => !isUnarmored(id));
   const own = s.acUnarmored ? ` - Unarmored Defense (10+DEX+${s.acUnarmored.toUpperCase()})` : "";
   const choices = suits.map(({ id, name }) => [id, id === "none" ? `No armor${own}` : name] as const);
   const worn = s.char.armor || "none";
-  return dropDown("armor", choices, isUnarmored(worn) ? "none" : worn, (id) => void wear(id));
+  // A closed list reports every suit that an arrow key passes. What somebody stops at is worn, and paid for.
+  let isByKey = false;
+  let settling: ReturnType<typeof setTimeout> | undefined;
+  const isSame = noteOpen();
+  const pick = (id: string) => {
+    clearTimeout(settling);
+    if (!isByKey) void wear(id);
+    else settling = setTimeout(() => isSame() && void wear(id), SETTLED);
+  };
+  return dropDown("armor", choices, isUnarmored(worn) ? "none" : worn, pick, {
+    onkeydown: () => {
+      isByKey = true;
+    },
+    onpointerdown: () => {
+      isByKey = false;
+    },
+  });
 }
 
 /** What a change took off the body, to be put back if it cannot be paid for. */
