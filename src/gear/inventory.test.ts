@@ -3,6 +3,7 @@ import type { ItemRow } from "../catalogue/rows";
 import { blankCharacter } from "../character/record";
 import type { CharacterRecord, InventoryEntry } from "../character/types";
 import { snapshot } from "../rules/tables/items";
+import { piecesOf } from "./bundle";
 import {
   addEntry,
   addStartingEntry,
@@ -123,4 +124,14 @@ test.each([
 
 test("charges are a number from 1 to 99", () => {
   expect([7.5, 0, 100, "7", undefined].map((charges) => chargesMax({ item: { charges } }))).toEqual([7, 0, 0, 0, 0]);
+});
+
+test.each([
+  ["Arrows (20)", 1, 1, "Arrow", 0.05, 0.05],
+  ["Blowgun Needles (50)", 1, 1, "Blowgun Needle", 0.02, 0.02],
+  ["Sling Bullets (20)", 1.5, 0.04, "Sling Bullet", 0.075, 0.002],
+])("%s hold pieces with their share of weight and price", (name, weight, value_gp, piece, lb, gp) => {
+  const pieces = piecesOf({ name, item: { weight, value_gp, type: "Ammunition" } });
+  expect(pieces).toMatchObject({ name: piece, item: { weight: lb, value_gp: gp, type: "Ammunition" } });
+  expect(piecesOf({ name: piece, item: {} })).toBeNull();
 });

@@ -38,7 +38,7 @@ const GLOBALS = [
 const openWindow = await bundle<Window>("tests/simulation/window.ts", GLOBALS, {
   "core/bus/bus": "export const createBus = () => globalThis.bus;",
   "apps/player/pack/arrival": "export const showArrival = () => {};",
-  "apps/player/pack/undobar": "export const showUndoBar = () => {}; export const hideUndoBar = () => {};",
+  "apps/player/pack/undobar": "export const showUndoBar = () => {};",
 });
 const disk = { "node:fs/promises": NO_DISK };
 const { openCharacters } = (await bundle<typeof import("../../server/characters")>("server/characters.ts", [], disk))(

@@ -32,8 +32,11 @@ export interface Around {
 /** Which rows are open, by name: they stay so through repaints, and for things of the same name. */
 const open = new Map<string, boolean>();
 
-/** A weight as the Pack shows it, to one decimal. */
-export const pounds = (weight: number): string => `${Math.round(weight * 10) / 10} lb`;
+/** A weight as the Pack shows it, to one decimal; an arrow's to two. */
+export const pounds = (weight: number): string => {
+  const part = weight < 0.1 ? 100 : 10;
+  return `${Math.round(weight * part) / part} lb`;
+};
 
 const weightOf = ({ item, qty }: InventoryEntry): number => (typeof item.weight === "number" ? item.weight * qty : 0);
 

@@ -2,7 +2,6 @@
 import "/styles/spells.css";
 import { bareSpellName, loadSpells, SPELL_ORD, spellLookup } from "../../../catalogue/data";
 import type { SpellRow } from "../../../catalogue/rows";
-import { syncFlatFromBuckets } from "../../../character/spellstore";
 import { button, card, el, h, hint, tile } from "../../../core/elements";
 import { fill, keepDrawn } from "../../../core/repaint";
 import { andList } from "../../../rules/grants";
@@ -21,6 +20,7 @@ import { syncSpellOwners } from "../play/spellsummary";
 import { actButton, applySpellFilter, filterBox, index, type SpellCard, spellNode } from "./cards";
 import { openCast } from "./cast";
 import { poolCard } from "./pools";
+import { removeFrom, unprepare } from "./remove";
 import { type SpellNumbers, type SpellSheet, slotPools } from "./slots";
 
 const tab = sheetTab({ draw, nobody: "Pick a character first.", failed: "Spells unavailable" });
@@ -203,32 +203,6 @@ const byText = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
 const levelWord = (level: number) => SPELL_ORD[level || 1] ?? `${level}th`;
 const levelOf = (name: string) => spellLookup(index(spells ?? []), name.toLowerCase())?.level;
 const places = (n: number, one: string, more: string) => (n === 1 ? one : more);
-
-/** Takes a name off a list of the open character. */
-function removeFrom(s: Sheet, { list, owner }: Pick<SpellList, "list" | "owner">, name: string): void {
-  edit((c) => {
-    const names = namesOf(c, list, owner);
-    const at = names.indexOf(name);
-    if (at >= 0) names.splice(at, 1);
-    if (owner) syncFlatFromBuckets(c.spells, list, s.spellClassKeys);
-    if (list === "book") unprepare(s, owner);
-  }, s);
-}
-
-/** Who prepares from a spellbook has prepared nothing that is no longer in it. */
-function unprepare(s: Sheet, owner: CastingClass | null): void {
-  const prepares = owner ? owner.prepares : s.casting?.prepares;
-  if (!prepares) return;
-  edit((c) => {
-    const book = new Set(namesOf(c, "book", owner).map(bareSpellName));
-    const prepared = namesOf(c, "prepared", owner);
-    const gone = prepared.filter((name) => !book.has(bareSpellName(name)));
-    if (!gone.length) return false;
-    prepared.splice(0, prepared.length, ...prepared.filter((name) => !gone.includes(name)));
-    if (owner) syncFlatFromBuckets(c.spells, "prepared", s.spellClassKeys);
-    toast(`no longer in your spellbook, so unprepared: ${gone.join(", ")}`);
-  }, s);
-}
 
 // ---------------------------------------------------------------- one casting class
 
