@@ -32,6 +32,9 @@ const SEVERAL = new Map([
   ["scorching-ray", 3],
 ]);
 
+/** How many separate rolls a spell makes at its own level: its darts or rays; 0 for one that makes no more than one. */
+export const missilesOf = (name: string): number => SEVERAL.get(keyOf(name)) ?? 0;
+
 /** Whether a spell's darts hit without a roll. */
 const autoHits = (key: string, spell: SpellRow) =>
   key === "magic-missile" || /\beach dart (?:hits|strikes)\b/i.test(spell.description ?? "");

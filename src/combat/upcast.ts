@@ -1,7 +1,7 @@
 // A spell's option cast with a higher slot. The phone sends and the DM's window resolves what the same function makes.
 
 import type { SpellRow } from "../catalogue/rows";
-import { type DamageDice, upcastDamage, upcastHealing, upcastTargets } from "../core/dice/upcast";
+import { atSlot, type DamageDice, upcastDamage, upcastHealing, upcastTargets } from "../core/dice/upcast";
 import { markOf, spellOfMark } from "./buffs/marks";
 import { damageGroups, listOf, type Option } from "./options";
 import { plus, raisedAmounts } from "./spelloptions/amounts";
@@ -24,6 +24,12 @@ export function upcastOption(opt: Option, level: number, spell?: SpellRow | null
   const grown = { ...opt, ...raisedDamage(opt, level, spell) };
   const raised: Option = { ...grown, ...raisedAmounts(grown, level, spell) };
   if (opt.cost && "slot" in opt.cost) raised.cost = { ...opt.cost, level };
+  const row = spell && atSlot(spell, level);
+  if (row && !row.concentration) delete raised.concentration;
+  if (row?.area?.ft && row !== spell && opt.area) {
+    raised.area = { ...opt.area, ft: row.area.ft };
+    if (opt.range?.area) raised.range = { ...opt.range, area: { ...raised.area } };
+  }
   // Each level adds a die to the breath that a mark lends.
   const more = Math.max(0, level - (spell?.level ?? level));
   if (opt.mark) raised.mark = opt.mark.replace(/^(Dragon Breath )(\d+)/, (_, name, n) => `${name}${Number(n) + more}`);

@@ -37,12 +37,21 @@ export function addAmounts(opt: Option, spell: SpellRow): void {
   }
 }
 
+/** The temporary hit points that a spell gives whoever casts it, with a slot of that level; "" for none. */
+export function temporaryHp(spell: SpellRow, level: number): string {
+  const dice = TEMPORARY.exec(oneLine(spell.description))?.[1]?.replace(/ /g, "") ?? "";
+  return dice && plus(dice, moreAt(spell, level));
+}
+
+const moreAt = (spell: SpellRow | null | undefined, level: number): number =>
+  Number(MORE.exec(oneLine(spell?.description))?.[1] ?? 0) * Math.max(0, level - (spell?.level ?? level));
+
 /** What a higher slot makes of them. */
 export function raisedAmounts(opt: Option, level: number, spell: SpellRow | null | undefined): Partial<Option> {
   const { tempHp, overcomes, dmg, kind } = opt;
   if (overcomes)
     return { overcomes: { ...overcomes, dice: upcastOther(spell, level, overcomes.dice) ?? overcomes.dice } };
-  const more = Number(MORE.exec(oneLine(spell?.description))?.[1] ?? 0) * (level - (spell?.level ?? level));
+  const more = moreAt(spell, level);
   if (more <= 0) return {};
   if (tempHp) return { tempHp: plus(tempHp, more) };
   if (kind !== "heal" || dmg.length !== 1 || flatValue(dmg[0]!.dice) === null) return {};

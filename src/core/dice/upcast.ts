@@ -7,6 +7,12 @@ export interface UpcastSpell {
   cast?: { dmg?: readonly { dice?: string | null; type?: string | null }[] | null } | null; // damage at its own level
 }
 
+/** What a slot may change of a spell besides. */
+interface LastingSpell extends UpcastSpell {
+  concentration?: boolean | null;
+  area?: { ft?: number | null } | null;
+}
+
 /** Damage of one type. */
 export interface DamageDice {
   dice: string; // such as "8d6" or "1d4+1"
@@ -49,6 +55,7 @@ const TARGETS = new RegExp(
 const MISSILES = new RegExp(`creates?\\s+one\\s+(?:more|additional)\\s+(dart|ray|beam)s?\\s+${PER_LEVEL}`, "i");
 const HEALING = new RegExp(`healing increases by (\\d+)d(\\d+) ${PER_LEVEL}`, "i");
 const ROLLED = new RegExp(`roll (?:an additional )?(\\d+)d(\\d+)(?: more| additional)? ${PER_LEVEL}`, "i");
+const WIDER = new RegExp(`radius grows by (\\d+) feet ${PER_LEVEL}`, "i");
 const PARAGRAPH = /(?:At Higher Levels\.|Using a Higher-Level Spell Slot\.)\s*([^\r\n]*)/i;
 const OPENING = /^When you cast this spell using a spell slot of \d(?:st|nd|rd|th) level or higher,\s*/i;
 const SUMMARY_MAX = 60;
@@ -200,6 +207,33 @@ export function upcastOther(spell: UpcastSpell | null | undefined, castLevel: nu
     raisedGroups(spell, castLevel)?.others.find((more) => more.sides === sides),
     dice,
   );
+}
+
+/** The lowest slot with which a spell needs no concentration, by its text; 0 for none. */
+function restfulFrom(text: string): number {
+  let level = 0;
+  for (const sentence of (PARAGRAPH.exec(text)?.[1] ?? "").split(/\.\s+/)) {
+    const named = Number(/\bslot of (?:level )?(\d)/i.exec(sentence)?.[1] ?? 0);
+    level = named || (/\bhigher slot\b/i.test(sentence) ? level + 1 : 0);
+    if (level && /\bneeds no concentration\b/i.test(sentence)) return level;
+  }
+  return 0;
+}
+
+/** The spell as the slot makes it, apart from dice and targets: how wide it is, and whether it needs concentration. */
+export function atSlot<Spell extends LastingSpell>(spell: Spell, castLevel: number): Spell {
+  const raised = raisedBy(spell, castLevel);
+  if (!raised) return spell;
+  const restful = spell.concentration ? restfulFrom(raised.text) : 0;
+  const [, feet, above] = (spell.area?.ft && WIDER.exec(raised.text)) || [];
+  const wider = feet ? Number(feet) * (raised.cast - Number(above)) : 0;
+  const isRestful = restful > 0 && raised.cast >= restful;
+  if (!isRestful && wider <= 0) return spell;
+  return {
+    ...spell,
+    ...(isRestful && { concentration: false }),
+    ...(wider > 0 && { area: { ...spell.area, ft: (spell.area?.ft ?? 0) + wider } }),
+  };
 }
 
 /** What a level picker says that the slot adds, at most 60 characters; "" when there is nothing to say. */

@@ -10,7 +10,7 @@ import { type SlotStore, signed } from "../../../combat/options";
 import type { FxArea } from "../../../core/board/areas";
 import type { FxShape, FxStyle } from "../../../core/board/types";
 import { parseDice, rollAsk, rollLine, rollNote } from "../../../core/dice/rolls";
-import { upcastDamage } from "../../../core/dice/upcast";
+import { atSlot, upcastDamage } from "../../../core/dice/upcast";
 import { button, el, hint } from "../../../core/elements";
 import { swapped } from "../../../core/taps";
 import { edit } from "../app/edit";
@@ -69,12 +69,12 @@ export function openCast(
     const resolve = (way: Way) => {
       swapped();
       body.closest("#sheetHost")?.classList.add("casting");
-      body.replaceChildren(...resolution(spell, name, sheet, way));
+      body.replaceChildren(...resolution(castAs(spell, way), name, sheet, way));
     };
     const use = (way: Way) => {
       // The button that was pressed goes. With the focus in it, the browser would lay the page out half drawn.
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-      if (!cast(spell, name, way, sheet)) return;
+      if (!cast(castAs(spell, way), name, way, sheet)) return;
       done = way;
       resolve(way);
     };
@@ -82,6 +82,14 @@ export function openCast(
     else body.replaceChildren(...offer(spell, name, sheet, ritualOnly, use));
   });
 }
+
+/** The spell level of a cast. */
+function levelOf({ level: own }: SpellRow, way: Way): number {
+  return way.by === "slot" ? way.level : way.by === "free" ? way.free.level : own || 0;
+}
+
+/** The spell as this way of casting makes it: how wide it is, and whether it needs concentration. */
+const castAs = (spell: SpellRow, way: Way): SpellRow => atSlot(spell, levelOf(spell, way));
 
 function offer(
   spell: SpellRow,
@@ -94,21 +102,28 @@ function offer(
   const what = level ? `${SPELL_ORD[level] ?? `${level}th`}-level spell` : "cantrip";
   const first = [what, concentration && "concentration", ritual && "ritual", time].filter(Boolean).join(" · ");
   const ways = el("div", "casts");
-  const made = [hint(first), ways];
+  const held = concentration && sheet.char.concentration;
+  const ends = held && held !== name ? [hint(`You are concentrating on ${held}, which this ends.`)] : [];
+  const made = [hint(first), ...ends, ways];
   const add = (words: string, way: Way) => {
     const one = button(words, () => use(way));
     ways.append(one);
     return one;
   };
 
+  /** What most people want first. */
+  const fillFirst = () => ways.querySelector("button:not(:disabled)")?.classList.add("primary");
+
   if (ritualOnly) {
     add(RITUAL, { by: "ritual" });
     made.push(hint("From your spellbook: a ritual needs no slot and does not have to be prepared."));
     made.push(prose(spell.description ?? "")); // the book has no card to read it on
+    fillFirst();
     return made;
   }
   if (!level) {
     add("Cast it (cantrip, no slot)", { by: "cantrip" });
+    fillFirst();
     return made;
   }
 
@@ -126,6 +141,7 @@ function offer(
     if (sheet.casting?.ritualCaster) add(RITUAL, { by: "ritual" });
     else ways.append(hint("Your class cannot cast rituals, so this one needs a slot."));
   }
+  fillFirst();
   return made;
 }
 
@@ -170,7 +186,7 @@ function cast(spell: SpellRow, name: string, way: Way, { char }: SpellSheet): bo
     closeSheet();
   }
   if (!done && (isDown || way.by !== "cantrip")) return false;
-  if (own) rememberCastLevel(name, way.by === "slot" ? way.level : way.by === "free" ? way.free.level : own);
+  if (own) rememberCastLevel(name, levelOf(spell, way));
   toast(`cast ${name}${said}`);
   return true;
 }
@@ -200,8 +216,10 @@ function resolution(spell: SpellRow, name: string, sheet: SpellSheet, way: Way):
 
   const rolls = el("div", "cast-rolls");
   let isCrit = false;
+  const { several } = spellRolls(spell, name, sheet);
+  if (several) made.push(hint(`${several}.`));
   const showRolls = () =>
-    rolls.replaceChildren(...spellRolls(spell, name, sheet).rolls.map((one) => rollStep(one, isCrit)));
+    rolls.replaceChildren(...spellRolls(spell, name, sheet).rolls.flatMap((one) => rollStep(one, isCrit)));
   if (spell.cast?.attack && casting) {
     const attack = async () => {
       const kept = await rollSpellAttack(casting.atk, name);
@@ -228,13 +246,14 @@ function resolution(spell: SpellRow, name: string, sheet: SpellSheet, way: Way):
   return made;
 }
 
-function rollStep({ expr, kind, type, label }: SpellRoll, isCrit: boolean): HTMLElement {
+function rollStep({ expr, kind, type, label, what: purpose }: SpellRoll, isCrit: boolean): HTMLElement[] {
   const doubled = isCrit && kind === "damage";
   const dice = doubled ? critDice(expr) : expr;
   const what = kind === "damage" ? `damage ${dice}${type && ` ${type}`}` : kind === "heal" ? `healing ${dice}` : dice;
   const roll = () =>
     void rollAndReport(dice, kind === "damage" ? "damage" : "spell", doubled ? `${label} — CRIT` : label);
-  return button(`Roll ${what}${doubled ? " (critical)" : ""}`, roll, "rolls cast-step");
+  const made = button(`Roll ${what}${doubled ? " (critical)" : ""}`, roll, "rolls cast-step");
+  return purpose ? [made, hint(purpose)] : [made];
 }
 
 /** Rolls a spell attack; the d20 that counts, or null when none was rolled. */

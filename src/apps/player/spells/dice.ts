@@ -4,8 +4,9 @@ import type { SpellRow } from "../../../catalogue/rows";
 import { cantripTiers, statblockCantrip } from "../../../combat/cantrip";
 import { damageGroups, signed } from "../../../combat/options";
 import { spellPower } from "../../../combat/sheetoptions/power";
-import { discipleOfLife, mainText, spellDamageModDice, spellHeal } from "../../../combat/spelloptions";
-import { type DamageDice, upcastDamage, upcastOther } from "../../../core/dice/upcast";
+import { discipleOfLife, mainText, missilesOf, spellDamageModDice, spellHeal } from "../../../combat/spelloptions";
+import { temporaryHp } from "../../../combat/spelloptions/amounts";
+import { type DamageDice, upcastDamage, upcastOther, upcastTargets } from "../../../core/dice/upcast";
 import { char } from "../app/app";
 import type { SpellSheet } from "./slots";
 
@@ -16,12 +17,14 @@ export interface SpellRoll {
   type: string; // damage type, "healing" for a heal, else ""
   label: string; // its name in reports and toasts
   aria: string; // the badge read aloud; "" where the dice say enough
+  what: string; // the spell's own words on dice that are neither its damage nor its healing; "" for those that are
 }
 
 /** Everything that a spell rolls. */
 export interface SpellRolls {
   rolls: SpellRoll[]; // healing first, then damage
   notes: string[]; // short facts beside them: beams, the level last cast
+  several: string; // how many darts, rays or beams there are; "" for one
 }
 
 // ---------------------------------------------------------------- the level of the last cast
@@ -74,7 +77,7 @@ function damageOf(spell: SpellRow, cast: number, casterLevel: number) {
     return { dmg, beams, also: more, said: "", taken };
   }
   const raised = cast ? upcastDamage(spell, cast) : null;
-  if (raised) for (const dice of [...printed.map((group) => group.dice), ...raised.added]) taken.dice.add(plain(dice));
+  if (raised) for (const { dice } of printed) taken.dice.add(plain(dice));
   const isPrinted = cast > spell.level && !raised;
   const said = cast && printed.length ? ` (level ${cast}${isPrinted ? ", dice as printed" : ""})` : "";
   return { dmg: raised?.dmg ?? printed, beams: 0, also: [], said, taken };
@@ -82,7 +85,7 @@ function damageOf(spell: SpellRow, cast: number, casterLevel: number) {
 
 /** The rolls of a spell at the level of its last cast; none without a row. Remember a cast's level before asking. */
 export function spellRolls(spell: SpellRow | null | undefined, name: string, sheet: SpellSheet): SpellRolls {
-  if (!spell) return { rolls: [], notes: [] };
+  if (!spell) return { rolls: [], notes: [], several: "" };
   const abilMod = sheet.casting?.abilMod ?? sheet.featCasting?.abilMod ?? 0;
   const own = spell.level || 0;
   const cast = own ? castLevelOf(name) : 0;
@@ -107,6 +110,7 @@ export function spellRolls(spell: SpellRow | null | undefined, name: string, she
       type: "healing",
       label: `${name} healing${healAt > own ? ` (level ${healAt})` : ""}`,
       aria: `${heal.expr} healing${healAt ? ` at level ${healAt}` : ""}`,
+      what: "",
     });
   }
 
@@ -123,23 +127,49 @@ export function spellRolls(spell: SpellRow | null | undefined, name: string, she
       type: type ?? "",
       label: `${name}${type ? ` ${type}` : ""}${beams > 1 ? " (one beam)" : ""}${said}`,
       aria: cast ? `${dice} ${type || "damage"} at level ${cast}` : "",
+      what: "",
     });
   }
 
-  const other = (printed: string, flat = 0) => {
-    const raised = upcastOther(spell, cast, printed);
+  const other = (printed: string, flat = 0, raised = upcastOther(spell, cast, printed)) => {
     const label = raised ? `${name} (level ${cast})` : name;
-    offer({ expr: (raised ?? printed) + signed(flat), kind: "spell", type: "", label, aria: "" });
+    const expr = (raised ?? printed) + signed(flat);
+    offer({ expr, kind: "spell", type: "", label, aria: "", what: sentenceOn(spell, printed) });
   };
   for (const dice of also) other(dice);
   if (withMod && !dmg.some(({ dice }) => facesOf(dice) === facesOf(withMod))) other(withMod, abilMod);
+  const temporary = temporaryHp(spell, own);
+  if (temporary) {
+    taken.dice.add(plain(temporary));
+    other(temporary, 0, cast > own ? temporaryHp(spell, cast) : null);
+  }
   for (const expr of findDice(own ? mainText(spell) : spell.description)) {
     if (!taken.dice.has(plain(expr)) && !taken.faces.has(facesOf(expr))) other(expr);
   }
 
-  const notes = beams > 1 ? [`${beams} beams - an attack roll and damage for each`] : [];
+  const several = severalWords(spell, name, cast, beams);
+  const notes = beams > 1 ? [several] : [];
   if (cast) notes.push(`last cast at level ${cast}`);
-  return { rolls, notes };
+  return { rolls, notes, several };
+}
+
+function severalWords(spell: SpellRow, name: string, cast: number, beams: number): string {
+  const missiles = missilesOf(name);
+  const n = beams > 1 ? beams : missiles && missiles + (upcastTargets(spell, cast)?.n ?? 0);
+  if (!n) return "";
+  const what = beams > 1 ? "beam" : (upcastTargets(spell, (spell.level ?? 0) + 1)?.what ?? "dart");
+  return `${n} ${what}s - ${spell.cast?.attack ? "an attack roll and damage" : "damage"} for each`;
+}
+
+/** Longer than this, a sentence is cut at a word. */
+const SENTENCE_MAX = 140;
+
+/** What the spell says of some of its dice. */
+function sentenceOn(spell: SpellRow, dice: string): string {
+  const sentences = mainText(spell).split(/(?<=[.!?])\s+/);
+  const found = sentences.find((sentence) => plain(sentence).includes(plain(dice))) ?? "";
+  const said = found.includes(" | ") ? found.replace(/:.*/s, ".") : found; // a table is introduced, not recited
+  return said.length > SENTENCE_MAX ? `${said.slice(0, SENTENCE_MAX).replace(/\W*\s\S*$/, "")}…` : said;
 }
 
 /** The class that casts a spell: the one that has it on its list, else the first; "" where a feat or the like gives it. */

@@ -5,9 +5,10 @@ import { SPELL_ORD } from "../../../catalogue/data";
 import type { SpellRow } from "../../../catalogue/rows";
 import { freeUse, grantKey } from "../../../combat/freecasts";
 import type { SlotPool, SlotStore } from "../../../combat/options";
+import { temporaryHp } from "../../../combat/spelloptions/amounts";
 import type { PcUse } from "../../../core/board/types";
 import type { RestKind } from "../../../core/bus/types";
-import { upcastSummary } from "../../../core/dice/upcast";
+import { atSlot, upcastSummary } from "../../../core/dice/upcast";
 import { clamp } from "../../../core/geo";
 import { counted } from "../../../core/words";
 import type { GrantCasting, Sheet, SheetCasting } from "../../../rules/types";
@@ -81,6 +82,19 @@ export function spentOf({ slots, store }: Pick<ShownPool, "slots" | "store">, le
   return clamp(spent || 0, 0, slots[level - 1] ?? 0);
 }
 
+/** What a slot changes of a spell besides dice and targets, with its figures; "" for nothing. */
+function changeWords(spell: SpellRow, level: number): string {
+  const raised = atSlot(spell, level);
+  const temporary = level > (spell.level ?? level) && temporaryHp(spell, level);
+  return [
+    raised.area?.ft !== spell.area?.ft && `${raised.area?.ft}-foot radius`,
+    spell.concentration && !raised.concentration && "no concentration",
+    temporary && `${temporary} temporary hit points`,
+  ]
+    .filter(Boolean)
+    .join(", ");
+}
+
 /**
  * The levels with a slot left for a spell of level 1 or higher, pool by pool; empty when none is left. `tally` is what the
  * DM has spent of the character in the running fight, which its sheet does not count.
@@ -95,7 +109,7 @@ export function castLevelChoices(spell: SpellRow, sheet: PoolSheet, tally?: PcUs
       const level = i + 1;
       const left = max - spentOf(pool, level) - talliedOf(tally, kind, level);
       if (level < (spell.level || 1) || left <= 0) return [];
-      const adds = upcastSummary(spell, level);
+      const adds = changeWords(spell, level) || upcastSummary(spell, level);
       const label = `Cast at level ${level}${which(kind)} (${left} left)${adds && ` - ${adds}`}`;
       return [{ level, left, store, kind, label }];
     });

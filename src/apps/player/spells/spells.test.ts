@@ -2,6 +2,8 @@
 import { expect, test, vi } from "vitest";
 import { type Hero, heroSheet, spells } from "../../../../tests/heroes";
 import type { CharacterRecord } from "../../../character/types";
+import { spellOption } from "../../../combat/spelloptions";
+import { upcastOption } from "../../../combat/upcast";
 import type { Sheet } from "../../../rules/types";
 import { castLevelOf, rememberCastLevel, spellRolls } from "./dice";
 import { castLevelChoices, freeCasts, type SpellSheet, slotPools } from "./slots";
@@ -187,6 +189,20 @@ test.each<[string, Hero, string, number, string[]]>([
     0,
     ["spell 2d6 True Strike"],
   ],
+  [
+    "temporary hit points, raised",
+    { mix: "Wizard 5" },
+    "False Life",
+    3,
+    ["spell 1d4+14 False Life (level 3)", "last cast at level 3"],
+  ],
+  [
+    "a smite's die against fiends, at any level",
+    { mix: "Paladin 9", edition: "one" },
+    "Divine Smite",
+    2,
+    ["damage 3d8 Divine Smite radiant (level 2)", "spell 1d8 Divine Smite", "last cast at level 2"],
+  ],
   ["a weapon's new die", { mix: "Druid 5", edition: "one" }, "Shillelagh", 0, ["spell 1d10 Shillelagh"]],
 ])("dice: %s", (_, hero, spell, cast, expected) => {
   expect(rolls(spell, openHero(hero), cast)).toEqual(expected);
@@ -198,4 +214,24 @@ test("the level of a cast is forgotten with the character", () => {
   openHero({ mix: "Wizard 7" });
   expect(castLevelOf("Fireball")).toBe(0);
   expect(rolls("Fireball", s)).toEqual(["damage 8d6 Fireball fire"]);
+});
+
+test.each([
+  ["Fog Cloud", "classic", 3, "60-foot radius"],
+  ["Bestow Curse", "one", 5, "no concentration"],
+  ["Bestow Curse", "one", 4, "With a slot of level 4, you can concentrate on the spell…"],
+  ["Major Image", "one", 4, "no concentration"],
+  ["False Life", "one", 2, "2d4+9 temporary hit points"],
+] as const)("a higher slot: %s (%s) at level %d", (name, edition, level, says) => {
+  const s = openHero({ mix: "Wizard 9", edition });
+  const choice = castLevelChoices(row(name, s), s).find((one) => one.level === level);
+  expect(choice?.label.replace(/^.*left\) - /, "")).toBe(says);
+});
+
+test("in a fight, too, a higher slot widens an area and frees its caster's mind", () => {
+  const s = openHero({ mix: "Wizard 9" });
+  const cast = (name: string, level: number) =>
+    upcastOption(spellOption(name, row(name, s), "action", 0, 15), level, row(name, s));
+  expect(cast("Fog Cloud", 3)).toMatchObject({ area: { shape: "circle", ft: 60 }, concentration: true });
+  expect([cast("Bestow Curse", 4), cast("Bestow Curse", 5)].map((one) => one.concentration)).toEqual([true, undefined]);
 });
