@@ -7,7 +7,7 @@ import { fingersOn } from "./touch";
 
 /** Two taps of one finger, as fast as people do it without meaning to. */
 async function tapTwice(page: Page, what: Locator): Promise<void> {
-  await what.scrollIntoViewIfNeeded();
+  await what.tap({ trial: true }); // which brings it into view
   await page.waitForTimeout(450); // long after whatever came before
   const { x, y, width, height } = (await what.boundingBox())!;
   const { tap } = await fingersOn(page);

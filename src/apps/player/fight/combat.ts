@@ -34,7 +34,10 @@ export function init(host: HTMLElement): void {
   repaint = painted(host, draw);
   paintLines();
   onBoard(paintShown);
-  onChar(paintShown);
+  onChar((_, why) => {
+    if (why !== "edit") armedUntil = 0;
+    paintShown();
+  });
   bus.onLinkChange(paintShown);
   onRequests(() => {
     const { id = newest } = requests.at(-1) ?? {};
@@ -123,7 +126,7 @@ function notesOf(c: CharacterRecord, { mini, sheet }: FightNow, down: DownState 
 /** How long the button waits for its second tap, ms. */
 const END_CONFIRM_MS = 3000;
 
-let armedUntil = 0;
+let armedUntil = 0; // for the character that was open then
 
 /** What the character has not used yet; nothing counts for one at 0 hit points. */
 function leftWords({ turn }: FightNow, down: DownState | null): string[] {

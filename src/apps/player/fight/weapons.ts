@@ -1,5 +1,5 @@
 // The card with the open character's attacks. Several tabs draw it; they share the roll mode and the critical hits that
-// still wait for their damage, which last as long as the page.
+// still wait for their damage, which last until another character opens.
 
 import type { WeaponRow } from "../../../character/types";
 import { unarmedWeapon } from "../../../combat/attack";
@@ -21,6 +21,7 @@ import { motionOK } from "../../../feel/prefs";
 import { whenSettled } from "../../../feel/tray";
 import { computeAttack } from "../../../rules/attack";
 import type { Sheet } from "../../../rules/types";
+import { char } from "../app/app";
 import { edit } from "../app/edit";
 import { modText } from "../app/frame";
 import { toast } from "../app/sheets";
@@ -31,9 +32,23 @@ import { damageOf, damageText, gripsOf, styleSources, styleStatus, weaponFacts }
 
 // ---------------------------------------------------------------- for the next roll
 
-let mode: ModeChoice = 0;
-let doublesDice = false; // the player's own switch, for hits that the app did not see
-const crits = new Set<string>(); // rows whose critical hit still waits for its damage
+/** What waits for the next rolls of one character. */
+interface Waiting {
+  of: string; // its id
+  mode: ModeChoice;
+  doublesDice: boolean; // the player's own switch, for hits that the app did not see
+  crits: Set<string>; // rows whose critical hit still waits for its damage
+}
+
+let kept: Waiting | null = null;
+
+/** What waits for the open character; another one begins with nothing. */
+function waiting(): Waiting {
+  const of = char?.id ?? "";
+  if (kept?.of !== of) kept = { of, mode: 0, doublesDice: false, crits: new Set() };
+  return kept;
+}
+
 const painters = new WeakMap<Element, () => void>(); // by row on the page: writes its damage buttons
 
 /** Writes the damage of every row on the page: a card may have been drawn anew while the dice were rolled. */
@@ -42,20 +57,20 @@ function paintDamage(): void {
 }
 
 function setMode(next: ModeChoice): void {
-  mode = next;
-  for (const shown of document.querySelectorAll(".attack-modes")) showMode(shown, mode);
+  waiting().mode = next;
+  for (const shown of document.querySelectorAll(".attack-modes")) showMode(shown, next);
 }
 
 /** The player's choice for the next attack roll, which this call uses up. */
 export function useAdvMode(): ModeChoice {
-  const used = mode;
+  const used = waiting().mode;
   setMode(0);
   return used;
 }
 
 /** The player's choice for the next attack roll, left as it is. */
 export function getAdvMode(): ModeChoice {
-  return mode;
+  return waiting().mode;
 }
 
 // ---------------------------------------------------------------- the card
@@ -69,23 +84,24 @@ const cards = new WeakMap<() => void, ReturnType<typeof keepDrawn<HTMLElement>>>
  */
 export function attacksCard(s: Sheet, onChange: () => void): HTMLElement {
   const weapons = s.char.weapons ?? [];
-  const kept = cards.get(onChange) ?? keepDrawn<HTMLElement>();
-  cards.set(onChange, kept);
-  return kept([s, ...weapons, conditionNote("attack"), hasDmToken()], () => drawCard(s, weapons, onChange));
+  const drawn = cards.get(onChange) ?? keepDrawn<HTMLElement>();
+  cards.set(onChange, drawn);
+  return drawn([s, ...weapons, conditionNote("attack"), hasDmToken()], () => drawCard(s, weapons, onChange));
 }
 
 function drawCard(s: Sheet, weapons: readonly WeaponRow[], onChange: () => void): HTMLElement {
   const rows = weapons.map((w, index) => attackRow(s, w, index, onChange));
 
-  const modes = modeRow("short", mode, setMode);
+  const modes = modeRow("short", waiting().mode, setMode);
   modes.classList.add("attack-modes", "wide");
   const crit = button("✦ crit dmg", () => {
-    doublesDice = !doublesDice;
-    crit.ariaPressed = `${doublesDice}`;
+    const now = waiting();
+    now.doublesDice = !now.doublesDice;
+    crit.ariaPressed = `${now.doublesDice}`;
     paintDamage();
   });
   crit.title = "damage rolls double their dice";
-  crit.ariaPressed = `${doublesDice}`;
+  crit.ariaPressed = `${waiting().doublesDice}`;
 
   const made = card(
     "Attacks & weapons",
@@ -147,7 +163,7 @@ function withSheets(use: (sheets: typeof import("./weaponsheets")) => void): voi
 
 function attackRow(s: Sheet, w: WeaponRow, index: number, onChange: () => void): HTMLElement {
   const n = computeAttack(s, w);
-  const crit = `${s.char.id}|${index}|${w.name}`;
+  const crit = `${index}|${w.name}`;
 
   const head = el("div", "weapon-head");
   head.append(el("span", null, w.name));
@@ -169,6 +185,7 @@ function attackRow(s: Sheet, w: WeaponRow, index: number, onChange: () => void):
     for (const { isThrown, made } of damage) made.title = `damage ${isThrown ? "when thrown" : "in melee"}`;
 
   const paint = () => {
+    const { crits, doublesDice } = waiting();
     const isWaiting = crits.has(crit);
     for (const { isThrown, made } of damage) {
       const text = damageText(damageOf(n, isThrown, isWaiting || doublesDice));
@@ -182,8 +199,8 @@ function attackRow(s: Sheet, w: WeaponRow, index: number, onChange: () => void):
   /** Notes whether a hit was critical, also when the roll is made again from its card. */
   const settle = (res: RollResult): "crit" | "fumble" | "" => {
     const isCrit = res.keep >= s.critMin;
-    if (isCrit) crits.add(crit);
-    else crits.delete(crit);
+    if (isCrit) waiting().crits.add(crit);
+    else waiting().crits.delete(crit);
     const struck = isCrit ? "crit" : res.keep === 1 ? "fumble" : "";
     setTimeout(() => void show(struck !== "")); // the running task throws the dice
     return struck;
@@ -217,6 +234,7 @@ function attackRow(s: Sheet, w: WeaponRow, index: number, onChange: () => void):
   };
 
   const rollDamage = async (isThrown: boolean) => {
+    const { crits, doublesDice } = waiting();
     const wasWaiting = crits.has(crit);
     const isCrit = wasWaiting || doublesDice;
     const expr = damageOf(n, isThrown, isCrit);

@@ -2,6 +2,7 @@
 // makes room for it, so that a tap meant for the tab still lands there.
 import "/styles/pack.css";
 import { $, el } from "../../../core/elements";
+import { type Repaint, soon } from "../../../core/repaint";
 import { hooks } from "../app/hooks";
 import { toast } from "../app/sheets";
 
@@ -27,28 +28,36 @@ export function showArrival({ text, note, isTaken }: Arrival): void {
   banner.type = "button";
   banner.append(el("b", null, text));
   if (note) banner.append(el("span", null, note));
+  const panes = $("panes") ?? document.body;
+  makeRoom ??= soon(giveRoom, { host: panes }); // not while a finger is down: its tap would land elsewhere
   const remove = () => {
     banner.remove();
-    makeRoom();
+    makeRoom?.();
   };
   banner.addEventListener("click", remove);
-  const panes = $("panes") ?? document.body;
-  banner.style.top = `${Number.parseFloat(panes.style.getPropertyValue("--arriving") || "0") + GAP}px`; // below any other
+  banner.style.top = `${roomIn(panes) + GAP}px`; // below any other
   panes.append(banner);
   makeRoom();
   setTimeout(() => {
     banner.classList.add("leaving");
-    makeRoom();
+    makeRoom?.();
   }, SHOWN);
   setTimeout(remove, GONE);
 }
 
+let makeRoom: Repaint | null = null;
+
+/** How far the banners on show reach down, wherever they are on their way. */
+function roomIn(panes: HTMLElement): number {
+  const shown = [...panes.querySelectorAll<HTMLElement>(":scope > .arrival:not(.leaving)")];
+  return Math.max(0, ...shown.map((banner) => banner.offsetTop + banner.offsetHeight));
+}
+
 /** Has the tabs begin below the banners on show. */
-function makeRoom(): void {
+function giveRoom(): void {
   const panes = $("panes");
   if (!panes) return;
-  const shown = [...panes.querySelectorAll<HTMLElement>(":scope > .arrival:not(.leaving)")];
-  const room = Math.max(0, ...shown.map((banner) => banner.offsetTop + banner.offsetHeight)); // wherever it is on its way
+  const room = roomIn(panes);
   panes.classList.toggle("arriving", room > 0);
   if (room) panes.style.setProperty("--arriving", `${room}px`);
   else panes.style.removeProperty("--arriving");

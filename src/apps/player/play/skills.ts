@@ -24,6 +24,7 @@ export const { init, refresh, invalidate } = sheetTab({
 });
 
 let mode: ModeChoice = 0; // for the next roll only
+let modeOf = ""; // whose next roll
 let modes: HTMLElement | null = null;
 
 function choose(next: ModeChoice): void {
@@ -35,6 +36,8 @@ const keptMode = keepDrawn<HTMLElement>();
 const keptCards = keepDrawn<HTMLElement[]>();
 
 function draw(s: Sheet): HTMLElement[] {
+  if (s.char.id !== modeOf) mode = 0;
+  modeOf = s.char.id;
   const [passive, ...rolls] = keptCards([s, hooks.openBuild], () => [passiveCard(s), ...rollCards(s)]);
   return [passive!, keptMode([s, conditionNote("check"), hasDmToken()], () => modeCard(s)), ...rolls];
 }
