@@ -12,6 +12,7 @@ import { edit } from "../app/edit";
 import { hooks } from "../app/hooks";
 import { saveNow } from "../app/save";
 import { closeSheet, toast } from "../app/sheets";
+import { newIssue } from "./levelcommit/asked";
 import { lastClass, lastLevel, takeLevelBack, writeLevel } from "./levelcommit/write";
 import type { ClassCasting } from "./levelread";
 import type { LevelPlan } from "./levelup/plan";
@@ -38,10 +39,7 @@ export function applyLevel(s: Sheet, next: number, plan: LevelPlan, after: Class
   feel("levelup");
   void moment(`Level ${next}`, `${c.name || "Your character"} grows stronger`);
 
-  const before = new Set(s.issues.map(({ msg }) => msg));
-  // The window asked for every cantrip that there is: one still missing then is on no list.
-  const isNew = ({ msg }: Sheet["issues"][number]) => !before.has(msg) && !/\bcantrip\(s\) still to choose/.test(msg);
-  const asked = now?.issues.find(isNew);
+  const asked = newIssue(s.issues, now?.issues ?? []);
   toast(asked ? `Level ${next} still asks: ${asked.msg}` : `welcome to level ${next}`);
   if (asked) hooks.openBuild?.(asked.step);
   return true;
