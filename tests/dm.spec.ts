@@ -104,8 +104,7 @@ test("a dragon spends what it has beside the list, and gets it back on its turn"
   await press(page, "Add the party");
   await addMonster(page, "Adult Black Dragon");
   await press(page, "Initiative for Adult Black Dragon", false);
-  for (const digit of "30") await press(page, digit);
-  await press(page, "Done");
+  for (const key of ["3", "0", "Enter"]) await page.getByRole("button", { name: "1", exact: true }).press(key);
   await startFight(page);
 
   const beside = page.getByRole("complementary", { name: "Selected creature" });

@@ -1,6 +1,7 @@
 // The DM page's entry: opens the store, mounts the frame with its five tabs, and keeps the campaign's name and the menu in sight.
 // Nothing imports it.
 import { button, el, iconButton } from "../../core/elements";
+import { applyPrefs } from "../../feel/prefs";
 import { openAbout } from "../shared/about";
 import { listenForLinks } from "../shared/linkui";
 import { mountShell, shell, toast } from "../shared/shell";
@@ -89,6 +90,7 @@ function boot(): void {
 
 const warn = (sentence: string) => toast(sentence, { kind: "warn", ms: 9000 });
 
+applyPrefs();
 const early: string[] = []; // told before there was anything to tell it on
 onError((sentence) => early.push(sentence));
 await init();
