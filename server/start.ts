@@ -63,7 +63,7 @@ const said = [
     ? [
         list(
           "On phones in the same network",
-          origins.map((origin) => `${origin}/`),
+          origins.flatMap((origin) => [`Player  ${origin}/`, `Codex   ${origin}${APP_WEB.codex}`]),
         ),
         list(
           "To join this computer's table with a phone",

@@ -5,7 +5,7 @@ import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { install } from "./install.mjs";
 
-install({ browser: true });
+if (!install({ browser: true })) process.exit(1);
 const data = spawnSync("npm", ["run", "--silent", "data"], { stdio: ["ignore", "ignore", "inherit"] });
 if (data.status !== 0) process.exit(1); // it has said why
 const folder = join(dirname(fileURLToPath(import.meta.url)), "bench");

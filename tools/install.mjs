@@ -33,7 +33,7 @@ function installPackages() {
 }
 
 function installChromium() {
-  if (findChromium()) return;
+  if (findChromium()) return true;
   const isRoot = process.getuid?.() === 0;
   const hasApt = spawnSync("sh", ["-c", "command -v apt-get"]).status === 0;
   if (isRoot && hasApt) {
@@ -41,15 +41,18 @@ function installChromium() {
     run("apt-get", ["update", "-qq"]);
     run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", "chromium"]);
   }
-  if (findChromium()) return;
+  if (findChromium()) return true;
   console.error(
     "The browser flows need Chromium. Install it (Debian and Ubuntu: sudo apt-get install chromium), or name one in KESTRELON_CHROMIUM.",
   );
-  process.exit(1);
+  return false;
 }
 
-/** Makes the machine ready; ends the process with a sentence when it cannot. */
+/**
+ * Makes the machine ready; ends the process with a sentence when the packages cannot be had. False when a browser was asked
+ * for and there is none, which it has said.
+ */
 export function install({ browser = false } = {}) {
   installPackages();
-  if (browser) installChromium();
+  return !browser || installChromium();
 }

@@ -1,4 +1,5 @@
-// `npm test`: every check in turn; the first failure ends the run. Plain JavaScript without packages, since it also
+// `npm test`: every check in turn; the first failure ends the run. Without Chromium all but the browser flows run, and the
+// run counts as failed. Plain JavaScript without packages, since it also
 // installs them.
 import { spawnSync } from "node:child_process";
 import { install } from "./install.mjs";
@@ -14,8 +15,12 @@ const steps = [
   ["Flows in a browser", "playwright test"],
 ];
 
-install({ browser: true });
+const hasBrowser = install({ browser: true });
 for (const [title, command] of steps) {
+  if (!hasBrowser && command.startsWith("playwright")) {
+    console.error(`\nNot run: ${title}. There is no Chromium on this machine.`);
+    process.exit(1);
+  }
   console.log(`\n── ${title}`);
   const [tool, ...args] = command.split(" ");
   const done = spawnSync("npx", ["--no-install", tool, ...args], { stdio: "inherit" });
