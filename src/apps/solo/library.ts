@@ -5,7 +5,7 @@ import { namedLine } from "../shared/parts";
 import { adventures, changed, currentHero, type LibraryEntry } from "./app";
 import { heroLine } from "./heroes/line";
 import { open } from "./later";
-import { hookOf } from "./lint";
+import { hookOf } from "./lint/hook";
 import { levelText, progressText } from "./setout/progress";
 
 /** The Library tab: who plays, every adventure, and how far each has come. */

@@ -2,6 +2,8 @@
 import type { Adventure, AdventureChoice, AdventureEffect } from "./format";
 import { requireAtoms } from "./grammar";
 
+export { hookOf } from "./lint/hook";
+
 export type LintCode =
   | "no-scenes"
   | "no-start"
@@ -186,10 +188,4 @@ export function stats(adventure: Adventure): AdventureStats {
     fights: choices.filter((choice) => choice.fight).length,
     words: scenes.reduce((sum, scene) => sum + (scene.text.match(/\S+/g)?.length ?? 0), 0),
   };
-}
-
-/** The blurb's first sentence, at most 200 characters. */
-export function hookOf(adventure: Adventure): string {
-  const line = adventure.blurb.split("\n", 1)[0]!.trim();
-  return (/^.*?[.!?](?=\s|$)/.exec(line)?.[0] ?? line).slice(0, 200);
 }

@@ -8,7 +8,8 @@ import { readDraft } from "./adventurejson";
 import type { Adventure } from "./format";
 import { ENDS, MAX } from "./format";
 import { readCharacter } from "./hero/character";
-import { type OracleJournal, readOracle } from "./oraclelog";
+import type { OracleJournal } from "./oraclelog";
+import { readOracle } from "./oraclelog/read";
 import { type LogEntry, type RunEnd, type RunRecord, readLog, readRun, type SaveSlot } from "./run";
 
 /** An adventure of the user's own. */
