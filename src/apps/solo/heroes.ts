@@ -12,7 +12,7 @@ import { derive, readCharacter } from "./hero";
 import { heroLine } from "./heroes/line";
 import { QUICK_CLASSES, QUICK_RACES, quickHero } from "./quickhero";
 import type { HeroSource, SoloHero } from "./store";
-import { list } from "./ui";
+import { list, once } from "./ui";
 
 export { heroLine };
 
@@ -131,18 +131,6 @@ async function keep(character: CharacterRecord, source: HeroSource, close: () =>
   close();
   toast(ready(character.name), { kind: "ok" });
   done(added.hero);
-}
-
-/** Runs one at a time: a second tap would make the hero twice. */
-function once(work: () => Promise<void>): () => void {
-  let isBusy = false;
-  return () => {
-    if (isBusy) return;
-    isBusy = true;
-    void work().finally(() => {
-      isBusy = false;
-    });
-  };
 }
 
 function openReadyMade(done: Picked): void {

@@ -1,23 +1,22 @@
 // The Oracle tab: journals of play without an adventure, where the tables answer for a game master.
 
-import { crText } from "../../catalogue/data/words";
 import { die as fairDie } from "../../core/chance";
 import { button, el, h } from "../../core/elements";
-import { dropDown, labelled, numberField, textArea, textField } from "../../core/fields";
-import { clamp } from "../../core/geo";
+import { labelled, numberField, textArea, textField } from "../../core/fields";
 import { type Drawn, fill } from "../../core/repaint";
 import { fileStem } from "../../link/link";
 import { saveText } from "../shared/linkui";
 import { namedLine } from "../shared/parts";
 import { confirmSheet, openSheet, toast } from "../shared/shell";
 import { changed, currentHero } from "./app";
-import { monster, monsters, oracle } from "./content";
+import { monsters, oracle } from "./content";
 import { seedFrom } from "./dice";
 import type { OracleTables } from "./oracle";
-import * as rolls from "./oracle";
-import { entryLines, LONGEST, MAX_ENTRIES, type OracleEntry, type OracleJournal, oracleMarkdown } from "./oraclelog";
+import { tools } from "./oraclejournal/tools";
+import { add, keep, readLevel, takeText } from "./oraclejournal/writing";
+import { entryLines, LONGEST, type OracleEntry, type OracleJournal, oracleMarkdown } from "./oraclelog";
 import * as store from "./store";
-import { dateText, list } from "./ui";
+import { dateText, list, once } from "./ui";
 
 let tables: OracleTables | null = null;
 let state: "new" | "loading" | "failed" | "ready" = "new";
@@ -97,9 +96,6 @@ function journalLine(journal: OracleJournal): HTMLElement {
   return namedLine(title, `${entries.length} entries · ${left} open threads · ${dateText(updated)}`, made);
 }
 
-/** A level from 1 to 20 as typed; 1 for anything else. */
-const readLevel = (field: HTMLInputElement) => clamp(Number.parseInt(field.value, 10) || 1, 1, 20);
-
 function openNew(): void {
   openSheet("New journal", (body, close) => {
     const hero = currentHero()?.character;
@@ -127,36 +123,11 @@ function openNew(): void {
       if (tables) openJournal(journal, tables);
     };
     body.classList.add("jw-stack");
-    body.append(
-      labelled(title),
-      labelled(level),
-      button("Start", () => void start(), "primary"),
-    );
+    body.append(labelled(title), labelled(level), button("Start", once(start), "primary"));
   });
 }
 
 // ---------------------------------------------------------------- the open journal
-
-type NewEntry = OracleEntry extends infer Entry ? (Entry extends OracleEntry ? Omit<Entry, "at"> : never) : never;
-
-/** Adds an entry and saves the journal, its dice with it, so that nothing is rolled again. */
-function add(journal: OracleJournal, entry: NewEntry): void {
-  journal.entries.push({ at: new Date().toISOString(), ...entry } as OracleEntry);
-  if (journal.entries.length > MAX_ENTRIES) journal.entries.splice(0, journal.entries.length - MAX_ENTRIES);
-  keep(journal);
-}
-
-function keep(journal: OracleJournal): void {
-  void store.saveOracle(journal);
-  changed();
-}
-
-/** What a field says, which is then empty. */
-function takeText(field: HTMLInputElement | HTMLTextAreaElement, max: number): string {
-  const said = field.value.trim().slice(0, max);
-  field.value = "";
-  return said;
-}
 
 /** Makes the page of a journal; what it answers brings that up to date. */
 function makeDesk(journal: OracleJournal, known: OracleTables): () => HTMLElement {
@@ -238,118 +209,6 @@ function writing(journal: OracleJournal): HTMLElement[] {
     else toast("Write something first.");
   };
   return [labelled(note), button("Add to the journal", write, "primary block")];
-}
-
-// ---------------------------------------------------------------- tools
-
-function tools(journal: OracleJournal, known: OracleTables): HTMLElement[] {
-  const card = (heading: string, ...content: HTMLElement[]) =>
-    h("section", { class: "card" }, [el("h3", null, heading), ...content]);
-  return [
-    card("Ask the oracle", ...asking(journal, known)),
-    card("Set up a scene", ...settingUp(journal, known)),
-    card("Inspiration", inspiration(journal, known)),
-    card("A random encounter", ...meeting(journal, known)),
-  ];
-}
-
-/** Adds what a tool brought, and tells it beside the tool too: the log may be far up the page. */
-function answering(journal: OracleJournal): { line: HTMLElement; answer: (entry: NewEntry) => void } {
-  const line = h("p", { class: "told so-answer", hidden: true });
-  const answer = (entry: NewEntry) => {
-    add(journal, entry);
-    const last = journal.entries.at(-1);
-    const { head, body } = last ? entryLines(last) : { head: "", body: "" };
-    line.replaceChildren(el("b", null, head), el("span", null, body));
-    line.hidden = false;
-  };
-  return { line, answer };
-}
-
-function asking(journal: OracleJournal, known: OracleTables): HTMLElement[] {
-  const question = textField("A yes-or-no question", "", null, {
-    maxlength: LONGEST.question,
-    placeholder: "Is the ferryman still at his post?",
-  });
-  const { line, answer } = answering(journal);
-  let odds = known.odds.find(({ id }) => id === journal.lastOdds)?.id ?? "even";
-  const picker = dropDown(
-    "How likely is yes?",
-    known.odds.map(({ id, label }) => [id, label] as const),
-    odds,
-    (picked) => {
-      odds = picked;
-    },
-  );
-  const ask = () => {
-    const { odds: label, answer: said, roll, event = null } = rolls.ask(journal, known, odds);
-    journal.lastOdds = odds;
-    answer({ t: "ask", q: takeText(question, LONGEST.question), odds: label, answer: said, roll, event });
-  };
-  return [labelled(question), labelled(picker), button("Ask", ask, "primary block rolls"), line];
-}
-
-function settingUp(journal: OracleJournal, known: OracleTables): HTMLElement[] {
-  const expected = textField("What you expect to happen", "", null, {
-    maxlength: LONGEST.question,
-    placeholder: "I reach the ford at dusk",
-  });
-  const { line, answer } = answering(journal);
-  const setUp = () => {
-    const { kind, roll, text, event = null } = rolls.setup(journal, known);
-    answer({ t: "scene", expect: takeText(expected, LONGEST.question), kind, roll, text, event });
-  };
-  return [labelled(expected), button("Set up the scene", setUp, "block rolls"), line];
-}
-
-function inspiration(journal: OracleJournal, known: OracleTables): HTMLElement {
-  const { line, answer } = answering(journal);
-  const roll = (label: string, make: () => NewEntry) => button(label, () => answer(make()), "rolls");
-  const made = h("div", { class: "so-two" }, [
-    roll("An action", () => ({ t: "meaning", ...rolls.meaning(journal, known, "action") })),
-    roll("A description", () => ({ t: "meaning", ...rolls.meaning(journal, known, "description") })),
-    roll("Someone", () => ({ t: "npc", ...rolls.npc(journal, known) })),
-    roll("Somewhere", () => ({ t: "location", ...rolls.location(journal, known) })),
-  ]);
-  return h("div", null, [made, line]);
-}
-
-function meeting(journal: OracleJournal, known: OracleTables): HTMLElement[] {
-  const { line, answer } = answering(journal);
-  let setting = rolls.SETTINGS.find(({ id }) => id === journal.lastSetting) ?? rolls.SETTINGS[0]!;
-  const where = dropDown(
-    "Where",
-    rolls.SETTINGS.map((one) => [one, one.label] as const),
-    setting,
-    (picked) => {
-      setting = picked;
-    },
-  );
-  const level = numberField("Hero level", journal.level || 1, null, { min: 1, max: 20 });
-  const meet = () => {
-    journal.level = readLevel(level);
-    level.value = `${journal.level}`;
-    journal.lastSetting = setting.id;
-    const met = rolls.encounter(journal, known, setting.id, journal.level, (name) => monster(name)?.cr ?? null);
-    if ("error" in met) {
-      toast(met.error, { kind: "warn" });
-      return;
-    }
-    const text = encounterText(met);
-    answer({ t: "encounter", setting: setting.label, level: journal.level, text, monsters: met.monsters });
-  };
-  const fields = h("div", { class: "so-two" }, [labelled(where), labelled(level)]);
-  return [fields, button("Roll an encounter", meet, "block rolls"), line];
-}
-
-/** Whom the hero meets: "2 x Blood Hawk (challenge 1/8, AC 12, 7 hit points). 50 XP." */
-function encounterText({ monsters: met, xp }: rolls.Encounter): string {
-  const foes = met.map(({ name, count, cr }) => {
-    const row = monster(name);
-    const numbers = row ? `, AC ${row.ac}, ${row.hp} hit points` : "";
-    return `${count > 1 ? `${count} x` : "A"} ${name} (challenge ${crText(cr)}${numbers})`;
-  });
-  return `${foes.join(", ")}. ${xp} XP.`;
 }
 
 // ---------------------------------------------------------------- threads and characters

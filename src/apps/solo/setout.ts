@@ -21,7 +21,7 @@ import type { RunRecord } from "./run";
 import { COPIES, type CopySlot, resumeRun, slots, startRun } from "./runs";
 import { levelText, progressText } from "./setout/progress";
 import type { SoloHero } from "./store";
-import { dateText, prose } from "./ui";
+import { dateText, once, prose } from "./ui";
 
 export { levelText, progressText } from "./setout/progress";
 
@@ -68,14 +68,10 @@ function openStart(entry: LibraryEntry, hero: SoloHero): void {
   const { name, hp } = hero.character;
   const options = { story: false, rested: true };
   statsFor(hero).catch(() => {}); // ahead of "Begin", which says so if it fails
-  let isBusy = false;
 
   openSheet(`Start ${adventure.title}`, (body, close) => {
     const begin = async () => {
-      if (isBusy) return;
-      isBusy = true;
       const started = await startRun(entry, hero, options);
-      isBusy = false;
       if (!started.ok) return warn(`The adventure could not start: ${started.error}`);
       close();
       toPlay();
@@ -113,7 +109,7 @@ function openStart(entry: LibraryEntry, hero: SoloHero): void {
       ...(isGoing ? [el("p", "told", aside)] : []),
       h("div", { class: "jw-row jw-row-end" }, [
         button("Change hero", another),
-        button("Begin", () => void begin(), "primary"),
+        button("Begin", once(begin), "primary"),
       ]),
     );
   });

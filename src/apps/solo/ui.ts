@@ -126,6 +126,18 @@ export function meter(value: number, max: number, label?: string): HTMLElement {
   });
 }
 
+/** What a press does, one at a time: a second tap would make a thing twice. */
+export function once(work: () => Promise<void>): () => void {
+  let isBusy = false;
+  return () => {
+    if (isBusy) return;
+    isBusy = true;
+    void work().finally(() => {
+      isBusy = false;
+    });
+  };
+}
+
 /** A short date in the device's way; empty when there is none. */
 export function dateText(iso: string | null | undefined): string {
   const date = new Date(iso || Number.NaN);
