@@ -24,9 +24,14 @@ function scrollerOf(host: HTMLElement): Element | null {
 
 /**
  * Fills an element of the page with a long list, 40 items at a time, the next ones as the reader comes near. Filled again, it
- * holds at least as much as was read, so that the reader keeps the place.
+ * holds at least as much as was read, so that the reader keeps the place; `least` is how much must be there at once.
  */
-export function fillList<Item>(host: HTMLElement, items: readonly Item[], draw: (item: Item) => HTMLElement): void {
+export function fillList<Item>(
+  host: HTMLElement,
+  items: readonly Item[],
+  draw: (item: Item) => HTMLElement,
+  least = CHUNK,
+): void {
   const before = lists.get(host);
   before?.watch?.disconnect();
   const list: Filled = { drawn: 0, watch: null };
@@ -40,7 +45,7 @@ export function fillList<Item>(host: HTMLElement, items: readonly Item[], draw: 
     if (list.drawn < items.length) host.append(end);
   };
   host.replaceChildren();
-  next(globalThis.IntersectionObserver ? Math.max(CHUNK, before?.drawn ?? 0) : items.length);
+  next(globalThis.IntersectionObserver ? Math.max(CHUNK, least, before?.drawn ?? 0) : items.length);
   if (list.drawn >= items.length) return;
 
   const watch = new IntersectionObserver(

@@ -1,7 +1,7 @@
 // What an exported file would not bring back. It is written and read again, and the two adventures are compared.
 import { own } from "../../rules/tables/namemap";
 import { readAdventureJson, toJson } from "./adventurejson";
-import type { Adventure, AdventureScene } from "./format";
+import type { Adventure, AdventureChoice, AdventureScene } from "./format";
 import { effectsText } from "./grammar";
 import { choiceMarkdown, parseMarkdown, toMarkdown } from "./markdown";
 import { monsterMarkdown } from "./monsterblock";
@@ -61,9 +61,8 @@ function changedEntries<T>(
 function changedScene(scene: AdventureScene, back: AdventureScene | undefined): string[] {
   const where = `the scene "${scene.title}"`;
   if (!back) return [`The scene "${scene.title}" would be lost.`];
-  const lost = scene.choices.filter(
-    (choice) => !back.choices.some((other) => same(choiceMarkdown(choice), choiceMarkdown(other))),
-  );
+  const words = (choice: AdventureChoice) => [choice.label, choiceMarkdown(choice)]; // a line has no brackets in its label
+  const lost = scene.choices.filter((choice) => !back.choices.some((other) => same(words(choice), words(other))));
   return [
     ...(same(scene.title, back.title) ? [] : [`The title of ${where} would be changed.`]),
     ...(same(scene.text, back.text) ? [] : [`The text of ${where} would be changed.`]),

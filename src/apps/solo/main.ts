@@ -35,18 +35,22 @@ Object.assign(ICONS, {
 // ---------------------------------------------------------------- the page
 
 function boot(): void {
-  const isOnOracle = () => frame.current() === "oracle";
+  const isOn = (tab: string) => frame.current() === tab;
   const frame = mountShell({
     appId: "solo",
     tag: "SOLO",
     tabs: [
       { id: "library", label: "Library", icon: "story", draw: renderLibrary },
       { id: "play", label: "Play", icon: "d20", draw: tabOf((app) => app.renderPlay()) },
+      { id: "studio", label: "Studio", icon: "quill", draw: tabOf((app) => app.renderStudio()) },
       { id: "oracle", label: "Oracle", icon: "oracle", draw: tabOf((app) => app.renderOracle()) },
       { id: "journal", label: "Journal", icon: "journal", draw: tabOf((app) => app.renderJournal()) },
     ],
-    onBack: () => isOnOracle() && loaded()?.oracleBack(),
-    steps: () => Number(isOnOracle() && loaded()?.isJournalOpen() === true),
+    onBack: () => (isOn("oracle") && loaded()?.oracleBack()) || (isOn("studio") && loaded()?.studioBack()),
+    steps: () => {
+      if (isOn("studio")) return loaded()?.studioSteps() ?? 0;
+      return Number(isOn("oracle") && loaded()?.isJournalOpen() === true);
+    },
   });
   const keep = keepDrawn<Drawn>();
   const masthead = painted(frame.actions, () => {

@@ -20,6 +20,7 @@ import { arrive, doRewind, forced, go, isSettled, saveSoon, throwing } from "./p
 import { whenMonsters } from "./reading";
 import { canRest, canRewind } from "./rests";
 import type { Force, PendingCheck, RunRecord } from "./run";
+import { openAdventure } from "./studiostate";
 import { checkCard, prose, told } from "./ui";
 
 /** From this width on the hero's sheet stands beside the story. */
@@ -238,6 +239,7 @@ const FORCES: readonly (readonly [Force, string])[] = [
 
 function playtestBar(run: RunRecord, adv: Adventure): HTMLElement {
   const stop = button("Stop playtest", () => {
+    openAdventure(run.advId);
     S.run = null;
     S.adv = null;
     S.playtest = null;

@@ -8,3 +8,4 @@ export { openMenu } from "./menu";
 export { isJournalOpen, oracleBack, renderOracle } from "./oraclejournal";
 export { renderPlay } from "./play";
 export { beginAdventure, continueAdventure, openDetails } from "./setout";
+export { renderStudio, studioBack, studioSteps } from "./studio";
