@@ -88,7 +88,7 @@ export function choiceSheet(sceneId: string, index: number): void {
         const filled = effects.ok() ? form : { ...form, effects: null };
         const errors = saveChoice(now, sceneId, was, filled, (name) => !canJudge || monsterExists(name));
         alert.say(errors.join("\n"));
-        if (errors.length) return alert.el.scrollIntoView({ block: "nearest" });
+        if (errors.length) return alert.el.scrollIntoView({ block: "center" });
         touch();
         changed();
         close();

@@ -38,7 +38,7 @@ function details(adventure: Adventure): Drawn {
       }),
     );
   const level = (name: string, value: number) =>
-    numberField(name, null, null, { min: 1, max: 20, value, onchange: setLevels });
+    numberField(name, value, null, { min: 1, max: 20, onchange: setLevels });
   const low = level("Lowest level", adventure.levels[0]);
   const high = level("Highest level", adventure.levels[1]);
   function setLevels() {

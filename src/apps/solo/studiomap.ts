@@ -72,19 +72,24 @@ function shape<Tag extends keyof SVGElementTagNameMap>(
   return made;
 }
 
-const keepMap = keepDrawn<Drawn>();
+const keepMap = keepDrawn<HTMLElement>();
 
-/** The map, to move around in and to open scenes from. */
+/** The map, to move around in and to open scenes from. It is drawn anew only after a change. */
 export function viewMap(): Drawn {
   const adventure = edited();
-  return adventure ? keepMap([adventure, studio.editor], () => drawMap(adventure)) : [];
+  if (!adventure) return [];
+  const made = keepMap([adventure, problemsOf()], () => drawMap(adventure));
+  for (const box of made.querySelectorAll<SVGGElement>("[data-scene]")) {
+    box.classList.toggle("open", box.dataset.scene === studio.editor?.sel);
+  }
+  return [made];
 }
 
-function drawMap(adventure: Adventure): Drawn {
+function drawMap(adventure: Adventure): HTMLElement {
   const map = layoutScenes(adventure);
   const count = map.boxes.size;
   const how = `${count} scenes, laid out left to right by how many choices they are from the start. Tap a scene to edit it. Drag to move around; use the buttons to zoom.`;
-  const drawing = shape("svg", { class: "so-map", width: "100%", role: "group" });
+  const drawing = shape("svg", { viewBox: `0 0 ${map.width} ${map.height}`, role: "group" });
   drawing.ariaLabel = `Map of ${count} scenes and their links`;
   const flaws = new Map(problemsOf().map(({ scene, code }) => [`${code} ${scene}`, code]));
   drawing.append(
@@ -93,22 +98,22 @@ function drawMap(adventure: Adventure): Drawn {
       sceneBox(id, place, adventure, flaws.has(`dead-end ${id}`), flaws.has(`unreachable ${id}`)),
     ),
   );
-  const camera = moving(drawing, map);
-  return [
-    h("div", { class: "jw-stack" }, [
-      el("p", null, how),
-      h("p", { class: "jw-small" }, [
-        h("span", { class: "so-key" }, [el("i", "marked"), "marked: nothing leads there, or no way out"]),
-        h("span", { class: "so-key" }, [el("i", "ending"), "double rule: an ending"]),
-      ]),
-      h("div", null, [drawing]),
-      h("div", { class: "jw-row" }, [
-        button("Zoom in", () => camera.zoom(1 / 1.3)),
-        button("Zoom out", () => camera.zoom(1.3)),
-        button("Show all", camera.showAll),
-      ]),
+  const frame = h("div", { class: "so-map" });
+  frame.append(drawing);
+  const camera = moving(frame, drawing, map, adventure.id);
+  return h("div", { class: "jw-stack" }, [
+    el("p", null, how),
+    h("p", { class: "jw-small" }, [
+      h("span", { class: "so-key" }, [el("i", "marked"), "marked: nothing leads there, or no way out"]),
+      h("span", { class: "so-key" }, [el("i", "ending"), "double rule: an ending"]),
     ]),
-  ];
+    frame,
+    h("div", { class: "jw-row" }, [
+      button("Zoom in", () => camera.zoom(1 / 1.3)),
+      button("Zoom out", () => camera.zoom(1.3)),
+      button("Show all", camera.showAll),
+    ]),
+  ]);
 }
 
 const LONGEST = 22; // characters of a title that fit
@@ -119,7 +124,6 @@ function sceneBox(id: string, { x, y }: Box, adventure: Adventure, isDead: boole
   const what = end ?? `${choices.length} choice${choices.length === 1 ? "" : "s"}`;
   const box = shape("g", { tabindex: 0, role: "button", "data-scene": id });
   if (isDead || isLost) box.classList.add("marked");
-  if (id === studio.editor?.sel) box.classList.add("open");
   const facts = [isStart && "the start", end && "an ending", isDead && "no way out", isLost && "nothing leads here"];
   box.ariaLabel = [title, ...facts.filter(Boolean)].join(", ");
   box.append(shape("rect", { x, y, ...BOX }));
@@ -146,14 +150,48 @@ function sceneBox(id: string, { x, y }: Box, adventure: Adventure, isDead: boole
 const STILL = 6;
 const LEAST = { width: 200, height: 150 };
 
-/** Lets the map be dragged and zoomed, and its scenes be opened. */
-function moving(drawing: SVGSVGElement, map: SceneMap): { zoom: (by: number) => void; showAll: () => void } {
-  const view = { x: 0, y: 0, width: 360, height: 400 }; // what shows of the map
-  const size = { width: 0, height: 0 }; // of the drawing, in pixels
+/** Where the author was on the map, in its units, and how large it showed, in pixels. */
+interface Camera {
+  id: string; // of the adventure
+  view: { x: number; y: number; width: number; height: number };
+  size: { width: number; height: number }; // 0 until it has shown
+}
+
+let camera: Camera | null = null;
+
+const newCamera = (id: string): Camera => ({
+  id,
+  view: { x: 0, y: 0, width: 360, height: 400 },
+  size: { width: 0, height: 0 },
+});
+
+/**
+ * Lets the map be dragged and zoomed, and its scenes be opened. Dragged, the drawing moves as a whole: to lay hundreds of texts
+ * out anew takes a phone longer than a frame.
+ */
+function moving(
+  frame: HTMLElement,
+  drawing: SVGSVGElement,
+  map: SceneMap,
+  id: string,
+): { zoom: (by: number) => void; showAll: () => void } {
+  if (camera?.id !== id) camera = newCamera(id);
+  const { view, size } = camera;
+  let scale = 0; // pixels to a unit
   let press: { x: number; y: number; from: { x: number; y: number } } | null = null;
   let isDrag = false;
 
-  const look = () => drawing.setAttribute("viewBox", `${view.x} ${view.y} ${view.width} ${view.height}`);
+  const look = () => {
+    const fits = Math.min(size.width / view.width, size.height / view.height) || 1;
+    if (fits !== scale) {
+      scale = fits;
+      drawing.setAttribute("width", `${map.width * scale}`);
+      drawing.setAttribute("height", `${map.height * scale}`);
+    }
+    const left = size.width / 2 - (view.x + view.width / 2) * scale;
+    const top = size.height / 2 - (view.y + view.height / 2) * scale;
+    drawing.style.transform = `translate(${left}px, ${top}px)`;
+  };
   const zoom = (by: number) => {
     const width = Math.max(LEAST.width, Math.min(view.width * by, 1.5 * map.width));
     const height = Math.max(LEAST.height, Math.min(view.height * by, 1.5 * map.height));
@@ -171,25 +209,26 @@ function moving(drawing: SVGSVGElement, map: SceneMap): { zoom: (by: number) => 
   new ResizeObserver(([entry]) => {
     const { width = 0, height = 0 } = entry?.contentRect ?? {};
     if (!width || !height) return; // out of sight
-    view.width *= width / (size.width || view.width);
-    view.height *= height / (size.height || view.height);
+    if (size.width) {
+      view.width *= width / size.width;
+      view.height *= height / size.height;
+    } else Object.assign(view, { width, height });
     Object.assign(size, { width, height });
     look();
-  }).observe(drawing);
-  look();
+  }).observe(frame);
+  look(); // in its size before it is laid out for the first time
 
-  drawing.addEventListener("pointerdown", ({ clientX, clientY, isPrimary }) => {
+  frame.addEventListener("pointerdown", ({ clientX, clientY, isPrimary }) => {
     if (!isPrimary) return;
     press = { x: clientX, y: clientY, from: { x: view.x, y: view.y } };
     isDrag = false;
   });
-  drawing.addEventListener("pointermove", ({ clientX, clientY, pointerId, isPrimary }) => {
+  frame.addEventListener("pointermove", ({ clientX, clientY, pointerId, isPrimary }) => {
     if (!press || !isPrimary) return;
-    const scale = view.width / (size.width || view.width);
-    const [dx, dy] = [(clientX - press.x) * scale, (clientY - press.y) * scale];
+    const [dx, dy] = [(clientX - press.x) / scale, (clientY - press.y) / scale];
     if (!isDrag && Math.abs(dx) + Math.abs(dy) > STILL) {
       isDrag = true;
-      drawing.setPointerCapture(pointerId);
+      frame.setPointerCapture(pointerId);
     }
     view.x = press.from.x - dx;
     view.y = press.from.y - dy;
@@ -201,9 +240,9 @@ function moving(drawing: SVGSVGElement, map: SceneMap): { zoom: (by: number) => 
       isDrag = false; // after the click that the release may bring
     });
   };
-  drawing.addEventListener("pointerup", letGo);
-  drawing.addEventListener("pointercancel", letGo);
-  drawing.addEventListener(
+  frame.addEventListener("pointerup", letGo);
+  frame.addEventListener("pointercancel", letGo);
+  frame.addEventListener(
     "wheel",
     (event) => {
       event.preventDefault();
@@ -216,8 +255,8 @@ function moving(drawing: SVGSVGElement, map: SceneMap): { zoom: (by: number) => 
     const id = target instanceof Element && target.closest<SVGGElement>("[data-scene]")?.dataset.scene;
     if (id && !isDrag) openScene(id);
   };
-  drawing.addEventListener("click", open);
-  drawing.addEventListener("keydown", (event) => {
+  frame.addEventListener("click", open);
+  frame.addEventListener("keydown", (event) => {
     if (event.key !== "Enter" && event.key !== " ") return;
     event.preventDefault();
     open(event);
