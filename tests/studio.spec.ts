@@ -1,7 +1,6 @@
 import type { Page } from "@playwright/test";
 import type {} from "../src/apps/solo/main"; // what it puts on the page
 import { expect, type OpenOptions, test } from "./page";
-import { fingersOn } from "./touch";
 
 // The machine is slow on purpose, and a hero's numbers need all the rules.
 test.describe.configure({ timeout: 90_000 });
@@ -160,24 +159,26 @@ test("with 600 scenes a letter costs nothing, and the map tells a press from a p
     const { metrics } = await devtools.send("Performance.getMetrics");
     return 1000 * metrics.find(({ name }) => name === "ScriptDuration")!.value;
   };
-  const before = await worked();
+  const idle = await worked();
   await page.keyboard.type("twenty letters later");
-  expect((await worked()) - before).toBeLessThan((20 * 16) / 4); // a phone is four times slower
+  expect((await worked()) - idle).toBeLessThan((20 * 16) / 4); // a phone is four times slower
   await expect
     .poll(() => page.evaluate(() => globalThis.__solo?.S.user[0]?.adventure.scenes.s2?.text))
     .toContain("twenty letters later");
 
   await view(page, "Map");
   const start = button(page, "Scene 0, the start");
+  const left = async () => Math.round((await start.boundingBox())!.x);
   const { x, y } = (await start.boundingBox())!;
-  const fingers = await fingersOn(page);
-  const pull = (by: number) =>
-    fingers.pull([
-      { x: x + 90, y: y + 20 },
-      { x: x + 90 - by, y: y + 20 },
-    ]);
-  await pull(40);
-  await expect.poll(async () => Math.round((await start.boundingBox())!.x - x)).toBe(-40);
-  await fingers.tap({ x: x + 50, y: y + 20 });
+  const pull = async (by: number) => {
+    await page.mouse.move(x + 90, y + 20);
+    await page.mouse.down();
+    await page.mouse.move(x + 90 - by, y + 20);
+    await page.mouse.up();
+  };
+  const before = await left();
+  await pull(7);
+  expect(await left()).toBe(before - 7);
+  await pull(6);
   await expect(page.getByRole("textbox", { name: /^Id/ })).toHaveValue("s0");
 });

@@ -25,13 +25,16 @@ export interface AlertLine {
   say: (text: string) => void; // empty for nothing
 }
 
+/** It keeps its room when it falls silent: the button that is being pressed would move away. */
 export function alertLine(): AlertLine {
   const line = h("p", { class: "jw-alert so-alert", role: "alert", hidden: true });
   return {
     el: line,
     say: (text) => {
+      line.classList.toggle("silent", !text);
+      if (!text) return;
+      line.hidden = false;
       line.textContent = text;
-      line.hidden = !text;
     },
   };
 }
