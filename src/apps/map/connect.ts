@@ -2,7 +2,7 @@
 import { button, el, h } from "../../core/elements";
 import { labelled, textField } from "../../core/fields";
 import { record } from "../../core/read";
-import { type Drawn, keepDrawn } from "../../core/repaint";
+import { type Drawn, fill, keepDrawn } from "../../core/repaint";
 import { JOIN_CODE_RE, JOIN_PATH_RE, privateHost, typedOrigin } from "../../link/address";
 import { isSealed, seal, unseal } from "../../link/seal";
 import { shell, toast } from "../shared/shell";
@@ -123,6 +123,7 @@ const BEFORE = [
   "Back returns to Kestrelon Map.",
 ];
 
+const frame = keepDrawn<HTMLElement>();
 const form = keepDrawn<HTMLElement>();
 
 /** Everything in the tab; after a return from a table also a word on that, until `forgetReturn`. */
@@ -141,7 +142,9 @@ export function draw(): Drawn {
       BEFORE.map((step) => el("li", null, step)),
     ),
   ]);
-  return [h("div", { class: "mp-true" }, [about, form([last?.origin], drawForm)])];
+  const main = frame([], () => h("div", { class: "mp-true" }));
+  fill(main, [about, form([last?.origin], drawForm)]); // whoever is typing goes on
+  return [main];
 }
 
 /** Leaves for a table's display. */

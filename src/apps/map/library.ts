@@ -2,7 +2,7 @@
 import { button, el, h } from "../../core/elements";
 import { icon } from "../../core/icons";
 import type { Outcome } from "../../core/outcome";
-import { type Drawn, keepDrawn } from "../../core/repaint";
+import { type Drawn, fill, keepDrawn } from "../../core/repaint";
 import type { LinkEnvelope } from "../../link/link";
 import { chooseFile } from "../../link/native";
 import { openImportSheet } from "../shared/linkui";
@@ -20,11 +20,17 @@ import type { ImageMap, MapRecord } from "./types";
 
 // ---------------------------------------------------------------- the tab
 
-/** Everything in the tab. */
+const frame = keepDrawn<HTMLElement>();
+const list = keepDrawn<HTMLElement>();
+
+/** Everything in the tab. What is in use stays where it is. */
 export function draw(): Drawn {
   const { calibrated } = current();
   const missing = missingSamples().length;
-  const main = h("div", { class: "jw-stack" }, [
+  const cards = list([], () => h("ul", { class: "mp-maps", "aria-label": "Maps" }));
+  fill(cards, maps().map(cardOf));
+  const none = "No maps yet. Import a picture of a battle map, start a blank grid, or put the sample maps back.";
+  const content = [
     calibrated ? null : call(),
     h("div", { class: "jw-row mp-acts" }, [
       // What comes next stands out: first the screen, then the maps.
@@ -32,24 +38,20 @@ export function draw(): Drawn {
       act("board", "Blank grid", () => blankSheet()),
       act("file", "Open a map file", openFile),
     ]),
-    maps().length
-      ? h("ul", { class: "mp-maps", "aria-label": "Maps" }, maps().map(cardOf))
-      : el(
-          "p",
-          "jw-empty",
-          "No maps yet. Import a picture of a battle map, start a blank grid, or put the sample maps back.",
-        ),
+    maps().length ? cards : el("p", "jw-empty", none),
     missing ? h("div", null, [button(`Put back the sample maps (${missing})`, () => void putBack(), "quiet")]) : null,
-    blobs.durable()
-      ? null
-      : h("p", {
-          class: "jw-alert",
-          role: "alert",
-          text: "This device is not letting the app keep pictures, so imported maps last only until the app closes. Sample maps and blank grids are not affected.",
-        }),
-  ]);
+    blobs.durable() ? null : h("p", { class: "jw-alert", role: "alert", text: NOT_KEPT }),
+  ];
+  const main = frame([], () => h("div", { class: "jw-stack" }));
+  fill(
+    main,
+    content.filter((one) => one !== null),
+  );
   return [main];
 }
+
+const NOT_KEPT =
+  "This device is not letting the app keep pictures, so imported maps last only until the app closes. Sample maps and blank grids are not affected.";
 
 /** The way to true scale, while the screen was never measured. */
 function call(): HTMLElement {
@@ -84,7 +86,7 @@ function cardOf(rec: MapRecord): HTMLElement {
     options.ariaLabel = `Options for ${name}`;
     const isWaiting = rec.kind !== "blank" && !grid.cellPx;
     const size = el("span", isWaiting ? "mp-size warn" : "mp-size", sizeLine(rec));
-    return h("li", { class: "mp-map" }, [show, h("div", null, [el("h3", null, name), size, options])]);
+    return h("li", { class: "mp-map" }, [show, h("div", null, [el("h2", null, name), size, options])]);
   });
 }
 

@@ -90,7 +90,9 @@ export async function load(): Promise<Outcome> {
     // Else they come again at the next start.
     if ((await saveMaps()).ok) await kv.set("seeded", 1);
   }
-  return failure ?? OK;
+  if (!failure) return OK;
+  const [, reason = "storage refused"] = /\((.+)\)\.$/.exec(failure.error ?? "") ?? [];
+  return { ok: false, error: `The library could not be read on this device (${reason}).` };
 }
 
 // ---------------------------------------------------------------- maps
