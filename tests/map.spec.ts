@@ -146,10 +146,12 @@ test("a map from the web lies on the table at an inch a square, once the screen 
 });
 
 test("a locked map stays as it is, whatever touches it, and a second's hold opens it", async ({ open }) => {
-  const page = await openMap(open, { device: "phone" });
+  const page = await openMap(open);
   await press(page, "Blank grid");
   await press(page, "Show it");
   await expect(readout(page)).toHaveText("1 sq = 1.00 in · estimate");
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("Emulation.setTouchEmulationEnabled", { enabled: true, maxTouchPoints: 10 });
   const fingers = await fingersOn(page);
   await control(page, "Lock");
   const before = [await shown(page), await lines(page)];
