@@ -44,7 +44,7 @@ export async function alignMap(rec: MapRecord, thenShow = false): Promise<void> 
 
 /** One step back in the layer that is open; false when none is. */
 export function back(): boolean {
-  return alignment.back() || show.back();
+  return show.back() || alignment.back(); // a map lies above all
 }
 
 /** How many such steps there are now, for the frame. */

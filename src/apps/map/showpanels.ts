@@ -174,8 +174,11 @@ function lightPanel(v: ShowView): HTMLElement[] {
   const lightning = withId("mpLightning", button("Lightning", v.lightning));
   lightning.prepend(icon("bolt"));
   const reset = () => {
+    const place = () => find(v, "mpPanel")?.lastElementChild;
+    const scrolled = place()?.scrollTop;
     set(DEFAULT_PREFS.image);
     openPanel(v, "light");
+    place()?.scrollTo(0, scrolled ?? 0);
     find(v, "mpResetImage")?.focus({ preventScroll: true });
   };
   return [

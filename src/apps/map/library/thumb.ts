@@ -36,7 +36,6 @@ async function fillFrom(image: HTMLImageElement, key: string): Promise<void> {
   image.addEventListener("load", free, { once: true });
   image.addEventListener("error", free, { once: true });
   image.src = address;
-  image.hidden = false;
 }
 
 /** A small picture of a map. */
