@@ -57,6 +57,11 @@ function sniff(head: Uint8Array): PictureMime | null {
   return letters.startsWith("RIFF") && letters.endsWith("WEBP") ? "image/webp" : null;
 }
 
+/** What a picture's file is, whatever a server called it; null when it is none. */
+export async function mimeOf(file: Blob): Promise<PictureMime | null> {
+  return sniff(new Uint8Array(await file.slice(0, 12).arrayBuffer()));
+}
+
 /** What a file's header says, or what is wrong with it. Nothing is decoded yet: a header may claim any size. */
 async function inspect(file: Blob): Promise<Outcome<{ mime: PictureMime; size: PictureSize }>> {
   if (file.size > MAX_BYTES) return refuse(TOO_LARGE);

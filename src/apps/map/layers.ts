@@ -19,7 +19,10 @@ export function mapShows(): boolean {
 /** Shows a map at true scale, in place of the one that shows; of two requests the later wins. */
 export async function showMap(rec: MapRecord, scene: SceneStep | null = null): Promise<void> {
   void tableScreen();
+  // A large picture may have to come from a server first.
+  const waiting = setTimeout(() => toast(`Opening ${rec.name}...`, { ms: 1500 }), 400);
   const { error } = await show.openShow(rec, { scene, onExit: redraw, onAlign: (one) => void alignMap(one, true) });
+  clearTimeout(waiting);
   if (!error) return;
   toast(error, { kind: "warn" });
   if (!mapShows()) ownScreen();

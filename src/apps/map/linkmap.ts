@@ -4,7 +4,7 @@ import type { Outcome } from "../../core/outcome";
 import { asText, isRecord } from "../../core/read";
 import { packageOf } from "../../core/settings";
 import { type LinkEnvelope, makeLink } from "../../link/link";
-import { encodeCopy, type TakenPicture, takePicture } from "./images";
+import { encodeCopy, mimeOf, type TakenPicture, takePicture } from "./images";
 import { loadPicture, pictureFile } from "./picture";
 import { readMap } from "./store";
 import type { ImageMap, MapGrid, MapPayload, MapRecord } from "./types";
@@ -60,8 +60,8 @@ function dataUrlOf(file: Blob): Promise<string | null> {
 /** The picture to send, and the grid in its pixels. */
 async function pictureToSend(rec: MapRecord, file: Blob): Promise<Outcome<{ file: Blob; grid: MapGrid }>> {
   if (file.size <= SEND_LIMIT) {
-    const type = rec.kind === "image" ? rec.mime : file.type;
-    return { ok: true, file: file.type === type ? file : new Blob([file], { type }), grid: rec.grid };
+    const type = (await mimeOf(file)) ?? "";
+    return { ok: true, file: new Blob([file], { type }), grid: rec.grid };
   }
   const held = await loadPicture(rec);
   if (!held.ok) return held;

@@ -42,6 +42,7 @@ async function fillFrom(image: HTMLImageElement, key: string): Promise<void> {
 export function thumbnail(rec: MapRecord): HTMLElement {
   if (rec.kind === "blank") return plainGround(rec);
   const image = h("img", { alt: "", loading: "lazy", decoding: "async" });
+  image.addEventListener("error", () => image.removeAttribute("src")); // an empty box, not a broken picture
   if (rec.kind === "sample") image.src = rec.thumb;
   else void fillFrom(image, `thumb:${rec.id}`);
   return image;
