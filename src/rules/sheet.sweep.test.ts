@@ -93,7 +93,7 @@ describe.skipIf(!built)("the shipped rules (made by `npm run data`)", () => {
         if (def.spellcasting.cantrips_known)
           expect(own?.cantripsMax, at).toBe(column(def, /^cantrips/i, level) + bonus);
         const listed = column(def, /^(?:spells known|prepared spells)$/i, level);
-        if (listed) expect(own?.max, at).toBe(listed);
+        if (listed) expect(own && own.max - own.secrets.more, at).toBe(listed);
       }
   });
 

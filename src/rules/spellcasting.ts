@@ -7,6 +7,9 @@ export {
   isThirdCaster,
   preparedFromFormula,
   prepChangeWords,
+  type SpellSecrets,
+  secretsWords,
+  spellSecrets,
   subraceWord,
   thirdCasterDef,
 } from "./spellcasting/casters";

@@ -21,7 +21,7 @@ import type {
 import type { AbilityPick, CharacterRecord, SpellListName, StoredStamp } from "../character/types";
 import type { SlotStore } from "../combat/options";
 import type { ClassProfShare, MulticlassGrant } from "./multiclass";
-import type { CasterPart, CasterRow } from "./spellcasting";
+import type { CasterPart, CasterRow, SpellSecrets } from "./spellcasting";
 
 /** Anything keyed by a name that may come from a content pack. Built without a prototype, so that no key is inherited. */
 export type NameMap<T> = Record<string, T>;
@@ -355,6 +355,7 @@ export interface CastingClass {
   prepares: boolean;
   listKey: "known" | "prepared"; // stored list that its levelled spells count in
   max: number; // limit of that list
+  secrets: SpellSecrets; // what it learns from other classes' lists
   hasCantrips: boolean;
   swap: boolean; // may replace a known spell on levelling
   book: boolean; // keeps a spellbook

@@ -15,6 +15,7 @@ import {
   grantOptions,
   preparedFromFormula,
   sharedSlots,
+  spellSecrets,
   splitCasters,
   thirdCasterDef,
   withBackgroundList,
@@ -84,6 +85,7 @@ export type ClassCastingNumbers = Pick<
   | "prepares"
   | "listKey"
   | "max"
+  | "secrets"
   | "hasCantrips"
   | "swap"
   | "book"
@@ -114,7 +116,9 @@ export function castingOne(
     atLevel(sc.prepared_progression, level) ||
     preparedFromFormula(sc.prepared_formula, level, mods, def.name === "Artificer") ||
     0;
-  const max = !maxLevel ? 0 : prepares ? prepared() : atLevel(sc.spells_known, level); // without a slot there is no spell
+  const secrets = spellSecrets(def, subclass, level);
+  const ofClass = prepares ? prepared() : atLevel(sc.spells_known, level);
+  const max = maxLevel ? ofClass + secrets.more : 0; // without a slot there is no spell
   const book = usesSpellbook(def);
   const options = optionCantrips({ featureOptions }, def.name);
   return {
@@ -128,6 +132,7 @@ export function castingOne(
     prepares,
     listKey: prepares ? "prepared" : "known",
     max,
+    secrets,
     hasCantrips: !!sc.cantrips_known?.length,
     swap: canSwapOnLevel(sc),
     book,

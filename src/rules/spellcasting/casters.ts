@@ -1,6 +1,14 @@
 // What a class prepares and casts from, subclasses that cast for it included.
 import { ABILS, editionOf } from "../../catalogue/data";
-import type { AbilityMap, ClassRow, ClassSpellcasting, Edition, RaceRow, SubclassRow } from "../../catalogue/rows";
+import type {
+  AbilityMap,
+  ClassRow,
+  ClassSpellcasting,
+  Edition,
+  FeatureRow,
+  RaceRow,
+  SubclassRow,
+} from "../../catalogue/rows";
 import { findSubclass } from "../classes";
 import { classLevel, THIRD_SLOTS, THIRD_SPELLS, thirdCantrips } from "../tables";
 import type { Sheet } from "../types";
@@ -71,6 +79,39 @@ export function thirdCasterDef(def: ClassRow | null, subclass: SubclassRow | nul
   };
   thirdCasters.set(subclass, { def, row });
   return row;
+}
+
+/** "You learn two spells from any class's spell list", on top of those that the class's table gives. */
+const LEARNS_TWO = /\blearn two spells from (?:any class's spell list|the [a-z, ]+ spell lists)\b/i;
+
+/** What a class learns from further classes' spell lists. */
+export interface SpellSecrets {
+  levels: number[]; // of the class, at which it does so, up to the present one
+  more: number; // such spells that its table does not count
+  from: string; // the subclass's feature that gives those; "" for none
+}
+
+/** How many of a class's spells its table does not count, in a sentence; "" for none. */
+export const secretsWords = ({ more, from }: SpellSecrets): string =>
+  more
+    ? `${more} of them come from ${from}: they may be of other classes, and stand beside the class's own number.`
+    : "";
+
+/** Magical Secrets: a Bard's own, which its table counts, and those of its college. */
+export function spellSecrets(
+  def: Pick<ClassRow, "features">,
+  subclass: Pick<SubclassRow, "features"> | null,
+  level: number,
+): SpellSecrets {
+  const reached = (features: readonly FeatureRow[] | null | undefined, isMeant: (one: FeatureRow) => boolean) =>
+    (features ?? []).flatMap((one) => (one.level && one.level <= level && isMeant(one) ? [[one.level, one.name]] : []));
+  const own = reached(def.features, ({ name }) => /^\s*magical secrets\s*$/i.test(name));
+  const further = reached(subclass?.features, ({ text }) => LEARNS_TWO.test(text ?? ""));
+  return {
+    levels: [...own, ...further].map(([at]) => Number(at)),
+    more: 2 * further.length,
+    from: further.map(([, name]) => name).join(", "),
+  };
 }
 
 /** How a prepared caster may change its list, in a sentence. */

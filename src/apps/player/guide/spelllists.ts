@@ -38,7 +38,7 @@ function onlyClassLists(casting: SheetCasting, owner: CastingClass | undefined):
   const { className, classNames, expandedNames, grantedNames, prepares, book, max, listKey } = casting;
   const clsName = classNames.length ? classNames : className;
   const maxLevel = casting.pickMaxLevel ?? casting.maxLevel;
-  const lists = owner ? listsFor(owner.def, clsName, owner.level) : clsName;
+  const lists = owner ? listsFor(owner.def, owner.secrets, clsName) : clsName;
   const levelled: SpellPoolOptions = { clsName: lists, level: "leveled", maxLevel };
   const cantrips: SpellList = {
     title: "Cantrips",
@@ -75,11 +75,11 @@ function onlyClassLists(casting: SheetCasting, owner: CastingClass | undefined):
 
 /** The lists of one class of a mix, each under its name. What names no class belongs to the first one. */
 function classLists({ expanded, granted }: SheetCasting, owner: CastingClass, isFirst: boolean): SpellLists {
-  const { name, listName, level, key, maxLevel, prepares, book, max, listKey, def } = owner;
+  const { name, listName, level, key, maxLevel, prepares, book, max, listKey, def, secrets } = owner;
   const ofClass = (spells: readonly GrantedSpell[]) =>
     spells.filter(({ cls }) => (cls ? cls === name : isFirst)).map((spell) => spell.name);
   const extraNames = ofClass(expanded);
-  const levelled: SpellPoolOptions = { clsName: listsFor(def, listName, level), level: "leveled", maxLevel };
+  const levelled: SpellPoolOptions = { clsName: listsFor(def, secrets, listName), level: "leveled", maxLevel };
   const cantrips: SpellList = {
     title: `${name} ${level} · Cantrips`,
     list: "cantrips",

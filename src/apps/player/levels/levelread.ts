@@ -35,6 +35,7 @@ export interface ClassCasting
     | "prepares"
     | "listKey"
     | "max"
+    | "secrets"
     | "book"
     | "bookMax"
     | "swap"

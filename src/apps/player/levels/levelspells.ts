@@ -4,6 +4,7 @@ import { SPELL_ORD } from "../../../catalogue/data";
 import { button, card, el, h, hint } from "../../../core/elements";
 import { type Choices, dropDown, oneOf } from "../../../core/fields";
 import { andList } from "../../../rules/grants";
+import { secretsWords } from "../../../rules/spellcasting";
 import { grantSourceNames } from "../../../rules/tables";
 import type { GrantedSpell } from "../../../rules/types";
 import { toast } from "../app/sheets";
@@ -53,6 +54,7 @@ function changes({ s, total }: LevelWindow, c: AdvancingClass, due: LevelSpells)
     ...slots.flat(),
     ...change("cantrips known", before?.cantripsMax, after.cantripsMax),
     ...change(after.prepares ? "prepared" : "spells known", before?.max, after.max),
+    ...(after.secrets.more > (before?.secrets.more ?? 0) ? [line(secretsWords(after.secrets))] : []),
     ...(isSame ? [line(`prepared count unchanged at ${after.max}`)] : []),
     ...(after.book ? change("spellbook", before?.bookMax, after.bookMax, ` (copy ${due.book} in)`) : []),
     ...(granted.length

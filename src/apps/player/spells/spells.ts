@@ -5,7 +5,7 @@ import type { SpellRow } from "../../../catalogue/rows";
 import { button, card, el, h, hint, tile } from "../../../core/elements";
 import { fill, keepDrawn } from "../../../core/repaint";
 import { andList } from "../../../rules/grants";
-import { prepChangeWords } from "../../../rules/spellcasting";
+import { prepChangeWords, secretsWords } from "../../../rules/spellcasting";
 import { grantSourceNames } from "../../../rules/tables";
 import type { CastingClass, GrantCasting, GrantOption, Sheet, SheetCasting } from "../../../rules/types";
 import { edit } from "../app/edit";
@@ -273,6 +273,7 @@ function heldCards(s: Sheet, casting: SheetCasting, entry: SpellList): HTMLEleme
     names.length,
     max,
     hint(rule),
+    ...s.castingClasses.flatMap(({ secrets }) => secretsWords(secrets) || []).map(hint),
     ...freePlaces(s, casting, entry, names),
     ...(over > 0
       ? [el("p", "hint warn", `Over the limit by ${over}. ${prepares ? "Unprepare" : "Forget"} ${over} to be legal.`)]
@@ -378,6 +379,7 @@ function classCard(s: Sheet, owner: CastingClass, entry: SpellList): HTMLElement
     hint(
       `From the ${listName} list, up to ${upTo} — the highest slot the ${name} itself has, not the combined pool’s.${isFromBook ? fromBook : ""}`,
     ),
+    ...(entry.list === owner.listKey && owner.secrets.more ? [hint(secretsWords(owner.secrets))] : []),
     ...(over > 0 ? [hint(`over the limit by ${over} — remove some`)] : []),
     ...names.map((one) =>
       spellCard(one, sheetFor(one), {

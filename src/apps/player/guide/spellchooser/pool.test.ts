@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { SpellRow } from "../../../../catalogue/rows";
+import { spellSecrets } from "../../../../rules/spellcasting";
 import { listsFor, poolOf, type SpellPoolOptions } from "./pool";
 
 const spell = (name: string, level: number, classes: string[], more: Partial<SpellRow> = {}): SpellRow => ({
@@ -51,8 +52,10 @@ test("Magical Secrets opens further lists to a Bard", () => {
   const bard = (...levels: number[]) => ({ features: levels.map((level) => ({ name: "Magical Secrets", level })) });
   const classic = bard(10, 14, 18);
   const one = { ...bard(10), edition: "one" as const };
-  expect([9, 10, 11].map((level) => listsFor(classic, "Bard", level))).toEqual(["Bard", null, null]);
-  expect([9, 10, 11, 14].map((level) => listsFor(classic, "Bard", level, true))).toEqual(["Bard", null, "Bard", null]);
+  const lists = (def: typeof classic, level: number, newAt?: number) =>
+    listsFor(def, spellSecrets(def, null, level), "Bard", newAt);
+  expect([9, 10, 11].map((level) => lists(classic, level))).toEqual(["Bard", null, null]);
+  expect([9, 10, 11, 14].map((level) => lists(classic, level, level))).toEqual(["Bard", null, "Bard", null]);
   const several = ["Bard", "Cleric", "Druid", "Wizard"];
-  expect([9, 10, 11].map((level) => listsFor(one, "Bard", level, true))).toEqual(["Bard", several, several]);
+  expect([9, 10, 11].map((level) => lists(one, level, level))).toEqual(["Bard", several, several]);
 });

@@ -1,7 +1,7 @@
 // Which spells a list may hold. Pure but for the device's playtest switch.
 import { bareSpellName, editionOf, showUA, spellOnClassList, spellsByName } from "../../../../catalogue/data";
 import type { ClassRow, Edition, SpellRow } from "../../../../catalogue/rows";
-import { nameKey } from "../../../../rules/grants";
+import type { SpellSecrets } from "../../../../rules/spellcasting";
 import type { EditionMode } from "../picker/printing";
 
 /** Which spells a picker may offer. Names compare without the marks that tables add. */
@@ -21,20 +21,17 @@ export interface SpellPoolOptions {
 
 /**
  * The class lists that a class's levelled spells may come from; null for any. Magical Secrets opens further ones to a Bard:
- * by the 2014 rules any list, for two spells at each level that has the feature. `isNew`: only that level's spells are meant.
+ * by the 2014 rules any list, for two spells at each level that has the feature. `newAt`: only that level's spells are meant.
  */
 export function listsFor(
-  def: Pick<ClassRow, "features" | "edition">,
+  def: Pick<ClassRow, "edition">,
+  { levels }: Pick<SpellSecrets, "levels">,
   own: string | readonly string[],
-  level: number,
-  isNew = false,
+  newAt?: number,
 ): SpellPoolOptions["clsName"] {
-  const secrets = (def.features ?? []).flatMap(({ name, level: from }) =>
-    nameKey(name) === "magical secrets" && from && from <= level ? [from] : [],
-  );
-  if (!secrets.length) return own;
+  if (!levels.length) return own;
   if (editionOf(def) === "one") return [own, "Cleric", "Druid", "Wizard"].flat();
-  return !isNew || secrets.includes(level) ? null : own;
+  return newAt === undefined || levels.includes(newAt) ? null : own;
 }
 
 const { compare } = new Intl.Collator();

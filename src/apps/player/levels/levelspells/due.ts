@@ -97,6 +97,6 @@ export function levelPool(w: LevelTaken, c: AdvancingClass, { after }: LevelSpel
     return { ...levelled, fromNames: [...ownSpells(w, c, "book"), ...plan.newBook], exclude: spells.prepared };
   const free = after.granted.map(({ name }) => name);
   const swapped = plan.swapIn ? [plan.swapIn] : [];
-  const lists = c.def ? listsFor(c.def, clsName, c.next, true) : clsName;
+  const lists = c.def ? listsFor(c.def, after.secrets, clsName, c.next) : clsName;
   return { ...levelled, clsName: lists, extraNames, exclude: [...spells[listKey], ...free, ...swapped] };
 }

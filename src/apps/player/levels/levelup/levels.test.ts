@@ -157,11 +157,12 @@ function spellsOf(s: Sheet, def: ClassRow, level: number): (number | string | nu
     ({ cls, option }) => cls === def.name && /^(Thaumaturge|Magician)$/.test(option),
   );
   const ofLand = def.name === "Druid" && editionOf(def) === "classic" && level >= 2 ? 1 : 0;
+  const ofLore = def.name === "Bard" && level >= 6 ? 2 : 0; // from other classes
   const half = prepared_formula?.startsWith("level / 2");
   const formula = Math.max(1, (half ? Math.floor(level / 2) : level) + s.mods[ability!]);
   const casts = level > 1 || def.spellcasting?.progression !== "half" || editionOf(def) === "one";
-  const max = at(spells_known) || at(prepared_progression) || (prepared_formula && casts ? formula : 0);
-  return [at(cantrips_known) + ofOrder.length + ofLand, max];
+  const max = Number(at(spells_known) || at(prepared_progression) || (prepared_formula && casts ? formula : 0));
+  return [at(cantrips_known) + ofOrder.length + ofLand, max + ofLore];
 }
 
 function agreesWithTables(s: Sheet, who: string): void {
