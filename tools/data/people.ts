@@ -155,7 +155,7 @@ export function featRows(cards: readonly Card[], spells: ReadonlyMap<string, str
   return cards.flatMap((card) =>
     yearsOf(card).map((year) => {
       const category = field(card, "category", year);
-      if (category) oneOf(card, "the category", category, ["O", "G", "EB", "FS"]);
+      if (category) oneOf(card, "the category", category, ["O", "G", "EB", "FS", "FS:P", "FS:R"]);
       return {
         ...rowHead(card, year),
         category,
