@@ -90,8 +90,9 @@ interface Category {
 const typeHas = (word: string) => (item: ItemRow) => nameKey(item.type).includes(word);
 const isFocus = (names: RegExp) => (item: ItemRow) => typeHas("spellcasting focus")(item) && names.test(item.name);
 
-/** Firearms are in the catalogue, and in no starting kit. */
-const isFirearm = ({ properties }: ItemRow): boolean => !!properties?.some((one) => nameKey(`${one}`) === "reload");
+/** Firearms are in the catalogue, and in no starting kit. A crossbow has to be loaded, too, but only they are reloaded. */
+const isFirearm = ({ properties, tags }: ItemRow): boolean =>
+  !!tags?.includes("firearm") || !!properties?.some((one) => nameKey(`${one}`) === "reload");
 
 const isWeapon =
   (kind: "simple" | "martial", melee = false) =>

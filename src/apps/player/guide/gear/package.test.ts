@@ -19,6 +19,7 @@ const ITEMS: ItemRow[] = [
   item("Longsword", "Melee Weapon", { weapon_category: "martial", dmg1: "1d8" }),
   item("Longsword", "Melee Weapon", { weapon_category: "martial", dmg1: "1d8", source: "SRD52", edition: "one" }),
   item("Musket", "Ranged Weapon", { weapon_category: "martial", dmg1: "1d12", properties: ["Reload"] }),
+  item("Pistol", "Ranged Weapon", { weapon_category: "martial", properties: ["Loading"], tags: ["firearm"] }),
   item("Longsword +1", "Melee Weapon", { weapon_category: "martial", magic: true }),
   item("Longbow", "Ranged Weapon", { weapon_category: "martial", dmg1: "1d8" }),
   item("Arrows (20)", "Ammunition"),
