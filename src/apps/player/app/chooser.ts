@@ -202,6 +202,7 @@ function openRow(row: CharacterListing, isShared: boolean): HTMLButtonElement {
     picture.src = row.portrait;
     picture.alt = "";
     made.prepend(picture);
+    made.classList.add("faced");
   }
   return made;
 }
