@@ -13,6 +13,7 @@ export {
   mod,
   parseAbilityString,
   parseSkillChoice,
+  prerequisiteWords,
   profBonus,
   SKILLS,
   type Skill,

@@ -1,5 +1,6 @@
 // A record as a page to read. Whatever stands in it is set as text, so a stranger's record can add nothing else.
 
+import { prerequisiteWords } from "../../catalogue/data/abilities";
 import { el, h } from "../../core/elements";
 import { record as fieldsOf } from "../../core/read";
 import { capital } from "../../core/words";
@@ -12,7 +13,7 @@ import { backgroundFacts, featWords } from "./backgrounds";
 import type { CorpusRecord, EntryView } from "./corpus";
 import { classPage, featurePage, speciesPage, subclassPage } from "./render/classes";
 import { tablePage } from "./render/rolltable";
-import { abilityWords, countedWords, prerequisiteWords } from "./shorthand";
+import { abilityWords, countedWords } from "./shorthand";
 import { FEAT_CATEGORY, gp, itemLine, sourceLabel, sourceYear, spellLevelLine } from "./vocabulary";
 
 /** What a caller gives; the rest comes from the view unless given too. */

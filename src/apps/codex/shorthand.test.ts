@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
+import { prerequisiteWords } from "../../catalogue/data/abilities";
 import { rangeOf } from "./render/rolltable";
-import { abilityWords, countedWords, prerequisiteWords, skillWords } from "./shorthand";
+import { abilityWords, countedWords, skillWords } from "./shorthand";
 
 test("a row answers to the rolls in its first cell", () => {
   const cases: [cell: string, range: readonly [number, number] | null][] = [

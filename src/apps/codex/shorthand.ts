@@ -1,14 +1,8 @@
 // What the data says in shorthand, put into words.
 
-import { SKILLS } from "../../catalogue/data/abilities";
-import type { AbilityCode } from "../../core/board/types";
-import { ABILITY } from "./vocabulary";
+import { abilityNamesIn as namesIn, SKILLS } from "../../catalogue/data/abilities";
 
 const COUNTS = ["no", "one", "two", "three", "four", "five", "six"];
-
-/** Ability codes in a text as their names: "STR 13+" is "Strength 13+". */
-const namesIn = (text: string) =>
-  text.replace(/\b[A-Z]{3}\b/g, (code) => (Object.hasOwn(ABILITY, code) ? ABILITY[code as AbilityCode] : code));
 
 const SKILL_NAMES = new Map(SKILLS.map(({ id, name }) => [id as string, name]));
 const SKILL_IDS = new RegExp(`\\b(?:${[...SKILL_NAMES.keys()].join("|")})\\b`, "g");
@@ -53,11 +47,4 @@ export function abilityWords(shorthand: string): string {
       return before + increaseWords(part);
     })
     .join("");
-}
-
-/** What a feat or option asks for, in words. A level that is said again begins an alternative. */
-export function prerequisiteWords(shorthand: string): string {
-  const [first = "", ...rest] = namesIn(shorthand).split("; ");
-  const ways = rest.join(", ").split(`, ${first}, `);
-  return [first, ways.join(" or ")].filter(Boolean).join(", ");
 }

@@ -1,6 +1,6 @@
 // An entry as plain text, to be pasted into any message.
 
-import { ABILS, fmtMod, mod } from "../../catalogue/data/abilities";
+import { ABILS, fmtMod, mod, prerequisiteWords } from "../../catalogue/data/abilities";
 import { crText } from "../../catalogue/data/words";
 import { record as asRecord } from "../../core/read";
 import { capital } from "../../core/words";
@@ -9,7 +9,6 @@ import type { KindId } from "../../reading/links";
 import { untag } from "../../reading/prose";
 import { backgroundFacts } from "./backgrounds";
 import type { CorpusRecord, EntryView, PrintingCode } from "./corpus";
-import { prerequisiteWords } from "./shorthand";
 import { gp, itemLine, sourceLabel, spellLevelLine } from "./vocabulary";
 
 /** The words that the licence asks for, by printing. */

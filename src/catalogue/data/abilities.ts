@@ -159,3 +159,14 @@ function needsInWords(alternatives: readonly string[][]): string {
   const own = alternatives.map((needs) => needs.filter((need) => !common.includes(need)).join(" and "));
   return [...(own.every(Boolean) ? [own.join(" or ")] : []), ...common].join(", ");
 }
+
+/** Ability codes in a text as their names: "STR 13+" is "Strength 13+". */
+export const abilityNamesIn = (text: string): string =>
+  text.replace(/\b(?:STR|DEX|CON|INT|WIS|CHA)\b/g, (code) => ABIL_NAMES[code.toLowerCase() as AbilityKey]);
+
+/** What a feat or option asks for, in words. A level that is said again begins an alternative. */
+export function prerequisiteWords(shorthand: string): string {
+  const [first = "", ...rest] = abilityNamesIn(shorthand).split("; ");
+  const ways = rest.join(", ").split(`, ${first}, `);
+  return [first, ways.join(" or ")].filter(Boolean).join(", ");
+}

@@ -1,12 +1,12 @@
 // What an entry says about itself in a list, and what a search finds it by.
 
+import { prerequisiteWords } from "../../../catalogue/data/abilities";
 import { crText } from "../../../catalogue/data/words";
 import { record } from "../../../core/read";
 import { listOf, numberOf, recordsOf, textOf, textsOf } from "../../../reading/fields";
 import type { KindId } from "../../../reading/links";
 import { featWords } from "../backgrounds";
 import type { CorpusRecord } from "../corpus";
-import { prerequisiteWords } from "../shorthand";
 import { FEAT_CATEGORY, itemLine, spellLevelLine } from "../vocabulary";
 
 /** Pieces of a line, without the empty ones. */

@@ -1,6 +1,6 @@
 // What a catalogue row does, in full, written into an opened row of a picker or onto a step's page. Only reads; what a row
 // leaves empty is not shown. A malformed row may throw, which the picker reports.
-import { editionOf, featEligible, parseSkillChoice } from "../../../catalogue/data";
+import { editionOf, featEligible, parseSkillChoice, prerequisiteWords } from "../../../catalogue/data";
 import type {
   BackgroundRow,
   ClassRow,
@@ -138,7 +138,7 @@ function granted(fixed: readonly string[], choices: readonly { count: number; ki
 
 /** Writes what a feat does, and what the character lacks for it. */
 export function featDetail(row: FeatRow, box: HTMLElement, sheet: Sheet): void {
-  kv(box, "Prerequisite", row.prerequisite || "none");
+  kv(box, "Prerequisite", prerequisiteWords(row.prerequisite ?? "") || "none");
   const { ok, why } = featEligible(row, sheet);
   if (!ok) box.append(el("p", "hint warn", `You do not meet this prerequisite, ${why}.`));
   kv(box, "Ability", increaseWords(row.ability));

@@ -1,5 +1,5 @@
 // Taking a feat, and the ability increase that comes with it: the same for the build, the Sheet tab and a new level.
-import { ABIL_NAMES, featEligible, pickerNote, provenance } from "../../../catalogue/data";
+import { ABIL_NAMES, featEligible, pickerNote, prerequisiteWords, provenance } from "../../../catalogue/data";
 import type { AbilityKey, FeatRow, ProvenanceStamp } from "../../../catalogue/rows";
 import { button, el, hint } from "../../../core/elements";
 import { type Choices, dropDown } from "../../../core/fields";
@@ -45,7 +45,7 @@ export function featPicker(
     startEdition: word ? "all" : charEd,
     meta: (row) => {
       if (outOfReach(row, s)) return "";
-      return row.prerequisite ? `requires ${row.prerequisite}` : "no prerequisite";
+      return row.prerequisite ? `requires ${prerequisiteWords(row.prerequisite)}` : "no prerequisite";
     },
     disabled: (row) => heldReason(row, s) || outOfReach(row, s),
     detail: (row, box) => featDetail(row, box, s),

@@ -1,5 +1,12 @@
 // One entry of the compendium in a sheet: its text with dice to tap, and a switch between its printings.
-import { bookName, editionLabel, editionOf, findDice, spellRangeText } from "../../../catalogue/data";
+import {
+  bookName,
+  editionLabel,
+  editionOf,
+  findDice,
+  prerequisiteWords,
+  spellRangeText,
+} from "../../../catalogue/data";
 import { packMark } from "../../../catalogue/packs";
 import type { CatalogueRow, FeatRow, ItemRow, SpellRow } from "../../../catalogue/rows";
 import { el, row } from "../../../core/elements";
@@ -112,7 +119,7 @@ function itemLines(item: ItemRow, page: Page): void {
 function featLines(feat: FeatRow, page: Page): void {
   const { record } = page;
   if (feat.category) record.append(el("p", "sub", `${featWords({ ...feat, prerequisite: null })} feat`));
-  kv(record, "Prerequisite", feat.prerequisite);
+  kv(record, "Prerequisite", prerequisiteWords(feat.prerequisite ?? ""));
   kv(record, "Ability", feat.ability);
   paragraphs(feat.text, page);
   source(feat, page);

@@ -8,6 +8,7 @@ import {
   editionLabel,
   editionOf,
   foldSearch,
+  prerequisiteWords,
   printingRank,
   SPELL_ORD,
   searchText,
@@ -140,7 +141,7 @@ const categoryWords = ({ category }: FeatRow): string => (category ? (FEAT_CATEG
 
 /** A feat's kind and what it asks for. */
 export function featWords(feat: FeatRow): string {
-  return dotted(categoryWords(feat), feat.prerequisite && `needs ${feat.prerequisite}`);
+  return dotted(categoryWords(feat), feat.prerequisite && `needs ${prerequisiteWords(feat.prerequisite)}`);
 }
 
 /** Its parts with a dot between them; empty ones are left out. */
