@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import type { ItemRow } from "../catalogue/rows";
 import { blankCharacter } from "../character/record";
 import type { CharacterRecord, InventoryEntry, ItemSnapshot } from "../character/types";
-import { applyArmorEquip, applyWeaponEquip, armorIdOf, catalogueArmor, syncArmorToSheet } from "./equip";
+import { applyArmorEquip, applyWeaponEquip, armorIdOf, catalogueArmor, putInside, syncArmorToSheet } from "./equip";
 import { addEntry } from "./inventory";
 
 const HEAVY = { type: "Heavy Armor" };
@@ -41,6 +41,16 @@ test("one suit is worn at a time, and an Unarmored Defense comes back when the l
   expect(turn(c, odd, true)).toBe(
     "Dragon Scale is on, but its armour type is not known - pick the armour on the Sheet tab",
   );
+});
+
+test("worn armour lies in no bag", () => {
+  const c = blankCharacter("Ana");
+  const [bag, mail, rope] = [add(c, "Backpack", {}), add(c, "Chain Mail", HEAVY), add(c, "Rope", {})];
+  turn(c, mail, true);
+  expect([putInside(c, mail, bag), putInside(c, rope, bag)]).toEqual([true, false]);
+  expect([c.armor, mail.equipped, mail.inside]).toEqual(["none", false, "backpack"]);
+  turn(c, mail, true);
+  expect([c.armor, mail.inside]).toEqual(["chainmail", undefined]);
 });
 
 test("a shield sets the sheet's, and what the sheet takes off is off in the Pack", () => {

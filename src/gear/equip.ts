@@ -5,6 +5,7 @@ import { ARMORS } from "../catalogue/data/armor";
 import type { Edition, ItemRow } from "../catalogue/rows";
 import type { CharacterRecord, InventoryEntry, ItemSnapshot } from "../character/types";
 import { asText } from "../core/read";
+import { entryKey } from "../rules/tables/carrying";
 import { isWeapon } from "../rules/tables/items";
 import { weaponFromItem } from "./weaponrow";
 
@@ -72,6 +73,7 @@ export function applyArmorEquip(c: CharacterRecord, e: InventoryEntry): string {
   }
   const isShield = id === "shield";
   if (e.equipped) {
+    delete e.inside; // what is worn lies in no bag
     for (const other of c.inventory) {
       if (other === e || !other.equipped) continue;
       const worn = armorIdOf(other);
@@ -89,6 +91,16 @@ export function applyArmorEquip(c: CharacterRecord, e: InventoryEntry): string {
     delete c._armorBefore;
   }
   return "";
+}
+
+/** Puts an entry into a container, or with null out of it. Armour that is worn comes off for that: true when it did. */
+export function putInside(c: CharacterRecord, e: InventoryEntry, box: InventoryEntry | null): boolean {
+  if (box) e.inside = entryKey(box);
+  else delete e.inside;
+  if (!box || !e.equipped || !armorIdOf(e)) return false;
+  e.equipped = false;
+  applyArmorEquip(c, e);
+  return true;
 }
 
 /** Whether an item gives an attack row. */

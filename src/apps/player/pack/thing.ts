@@ -6,7 +6,7 @@ import { button, el, hint, row } from "../../../core/elements";
 import { dropDown, labelled, textField } from "../../../core/fields";
 import { fill, keepDrawn } from "../../../core/repaint";
 import { counted } from "../../../core/words";
-import { applyArmorEquip, applyWeaponEquip } from "../../../gear/equip";
+import { applyArmorEquip, applyWeaponEquip, putInside } from "../../../gear/equip";
 import { attunedCount, chargesMax, groupOf, liveEntry } from "../../../gear/inventory";
 import type { Places } from "../../../gear/places";
 import { NOTE_MAX } from "../../../gear/stack";
@@ -266,10 +266,10 @@ function placeRow(e: InventoryEntry, places: Places): HTMLElement[] {
   const holder = places.holder(e);
   if (!boxes.length && !holder) return [];
   const put = (box: InventoryEntry | null) =>
-    change(e, (entry) => {
-      if (box) entry.inside = entryKey(box);
-      else delete entry.inside;
-      toast(box ? `${entry.name} is in the ${box.name}` : `${entry.name} is out of its container`);
+    change(e, (entry, c) => {
+      const isOff = putInside(c, entry, box);
+      const off = isOff ? ", and you no longer wear it" : "";
+      toast(box ? `${entry.name} is in the ${box.name}${off}` : `${entry.name} is out of its container`);
     });
   const chosen = boxes.find((box) => holder && entryKey(box) === entryKey(holder)) ?? null;
   const choice = dropDown<InventoryEntry | null>(

@@ -12,7 +12,7 @@ import { rollAndReport } from "../../rolls/report";
 import { featureRolls } from "../featuredice";
 import { hpBounds, takeHealing } from "../hp";
 import { currentHp } from "../hp/rules";
-import { hasSpentSlots, openArcaneRecovery } from "./recovery";
+import { hasSpentSlots, openRecovery } from "./recovery";
 import { helpless, leftOf, ownerOf, setSpent, spentOf, useResource } from "./uses";
 
 /**
@@ -48,6 +48,17 @@ const windOf = (s: Sheet, r: SheetResource) =>
 
 const levelFor = (s: Sheet, r: SheetResource) => r.clsLevel ?? (s.level || 1);
 
+/** Spent slots that come back after a short rest, by the level in that class. */
+function recoveryOf(cls: "Wizard" | "Druid"): Offer {
+  return (s, r, c) =>
+    s.casting && {
+      label: "Use: recover slots",
+      why: !leftOf(c, r) ? USED : hasSpentSlots(c, s) ? "" : "no spell slot of 5th level or lower is spent",
+      does: "recover spent slots after a short rest",
+      use: () => openRecovery(s, r, cls),
+    };
+}
+
 const ACTIONS: ReadonlyMap<string, Offer> = new Map<string, Offer>([
   [
     "second_wind",
@@ -74,16 +85,8 @@ const ACTIONS: ReadonlyMap<string, Offer> = new Map<string, Offer>([
       };
     },
   ],
-  [
-    "arcane_recovery",
-    (s, r, c) =>
-      s.casting && {
-        label: "Use: recover slots",
-        why: !leftOf(c, r) ? USED : hasSpentSlots(c, s) ? "" : "no spell slot of 5th level or lower is spent",
-        does: "recover spent slots after a short rest",
-        use: () => openArcaneRecovery(s, r),
-      },
-  ],
+  ["arcane_recovery", recoveryOf("Wizard")],
+  ["natural_recovery", recoveryOf("Druid")],
 ]);
 
 // ---------------------------------------------------------------- Second Wind

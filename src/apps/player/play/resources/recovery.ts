@@ -1,4 +1,4 @@
-// Arcane Recovery: a wizard chooses which spent slots come back.
+// Arcane and Natural Recovery: a wizard or a druid chooses which spent slots come back.
 
 import type { CharacterRecord } from "../../../../character/types";
 import { wholeNumber } from "../../../../character/values";
@@ -21,17 +21,17 @@ function spentSlots(c: CharacterRecord, { spellSlots }: Pick<Sheet, "spellSlots"
 /** Whether there is anything to recover. */
 export const hasSpentSlots = (c: CharacterRecord, s: Sheet): boolean => spentSlots(c, s).some((spent) => spent > 0);
 
-/** Opens the choice of slots. */
-export function openArcaneRecovery(s: Sheet, r: SheetResource): void {
-  sheet("Arcane Recovery", (body) => {
+/** Opens the choice of slots. It goes by the level in the class that recovers them. */
+export function openRecovery(s: Sheet, r: SheetResource, cls: "Wizard" | "Druid"): void {
+  sheet(r.name, (body) => {
     const c = ownerOf(s);
-    if (c) body.append(...recoverySheet(s, r, c));
+    if (c) body.append(...recoverySheet(s, r, c, cls));
   });
 }
 
-function recoverySheet(s: Sheet, r: SheetResource, now: CharacterRecord): HTMLElement[] {
-  const wizard = classLevel(s, "Wizard") || s.level;
-  const budget = Math.ceil(wizard / 2);
+function recoverySheet(s: Sheet, r: SheetResource, now: CharacterRecord, cls: "Wizard" | "Druid"): HTMLElement[] {
+  const level = classLevel(s, cls) || s.level;
+  const budget = Math.ceil(level / 2);
   const plan = spentSlots(now, s).map((spent, i) => ({ level: i + 1, spent, back: 0 }));
   const chosen = () => plan.reduce((sum, { level, back }) => sum + level * back, 0);
 
@@ -74,13 +74,13 @@ function recoverySheet(s: Sheet, r: SheetResource, now: CharacterRecord): HTMLEl
       c.slots = slots;
       useResource(c, r);
     };
-    if (edit(giveBack, s)) toast(`Arcane Recovery: ${counted(levels, "slot level")} back`);
+    if (edit(giveBack, s)) toast(`${r.name}: ${counted(levels, "slot level")} back`);
     closeSheet();
   };
-  const whose = wizard === s.level ? "" : ` of ${wizard}`;
+  const whose = level === s.level ? "" : ` of ${level}`;
   return [
     hint(
-      `Recover spent spell slots with a combined level of up to ${budget} (half your wizard level${whose}, rounded up). None of 6th level or higher.`,
+      `Recover spent spell slots with a combined level of up to ${budget} (half your ${cls.toLowerCase()} level${whose}, rounded up). None of 6th level or higher.`,
     ),
     count,
     ...rows.map(({ node }) => node),
