@@ -32,6 +32,9 @@ function answeredElsewhere(ch: CharacterRecord): Set<string> {
   return feats;
 }
 
+/** How the build says that this feat is still to be chosen. */
+export const FEAT_OWED = "grants a feat and none is chosen.";
+
 /** The feat that the player took for the species' grant; "" while there is none. */
 export function raceGrantFeat(ch: CharacterRecord): string {
   const feats = ch.feats ?? [];

@@ -18,6 +18,7 @@ import { parseLanguageGrant, parseToolGrant } from "../../../rules/toolgrants";
 import type { ChoiceKind, Sheet } from "../../../rules/types";
 import { char } from "../app/app";
 import { featBox, kv, prose } from "../app/frame";
+import { likeToPlay } from "./glossary";
 import { featCategoryWords, featLabel, increaseWords, speedText } from "./words";
 
 const heading = (text: string) => el("h4", null, text);
@@ -55,6 +56,8 @@ function traitList({ traits }: RaceRow | SubraceRow, box: HTMLElement): void {
 /** Writes what a class gives, with its subclasses once the open character's level calls for one. */
 export function classDetail(row: ClassRow, box: HTMLElement): void {
   const { armor, weapons, tools, skills } = row.proficiencies ?? {};
+  const like = likeToPlay(row.name);
+  if (like) box.append(el("p", null, like));
   kv(box, "Hit die", row.hit_die);
   kv(box, "Saving throws", row.saves);
   kv(box, "Armor", armor?.length ? armor : "none");

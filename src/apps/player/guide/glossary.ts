@@ -44,6 +44,9 @@ const CLASSES: readonly Term[] = [
   ["Wizard", "Has the most spells of all, and little to defend with."],
 ];
 
+/** What a class is like to play, in a sentence; "" for one of a content pack. */
+export const likeToPlay = (cls: string): string => CLASSES.find(([name]) => name === cls)?.[1] ?? "";
+
 /** What a kind of weapon can do besides damage. */
 const MASTERIES: readonly Term[] = [
   [

@@ -1,6 +1,7 @@
 // The steps of the guided build: their order, which of them a character has, and what each still lacks. Pure.
 import type { CharacterRecord } from "../../../character/types";
-import type { AbilityChoice, BareSheet, BuildStep, Sheet } from "../../../rules/types";
+import { FEAT_OWED, raceGrantFeat } from "../../../rules/sheet/racefeat";
+import type { AbilityChoice, BareSheet, BuildIssue, BuildStep, Sheet } from "../../../rules/types";
 
 /** A step with its name on screen, which is that of `stepLabel` (rules/grants) where an issue names the step. */
 export interface StepEntry {
@@ -55,6 +56,14 @@ export function activeSteps(s: Sheet | BareSheet): StepEntry[] {
 export function stepDone(s: Sheet | BareSheet, id: BuildStep): boolean {
   const issues = s.char ? s.issues : [];
   return id === "review" ? !issues.length : !issues.some(({ step }) => step === id);
+}
+
+/** What a step's page says is missing. The feat that a species grants can be chosen beside it, too. */
+export function issuesOn(s: Sheet, id: BuildStep): BuildIssue[] {
+  const own = s.issues.filter(({ step }) => step === id);
+  const feat = id === "race" && s.raceFeatDue && !raceGrantFeat(s.char);
+  const owed = feat ? s.issues.filter(({ step, msg }) => step === "feats" && msg.endsWith(FEAT_OWED)) : [];
+  return [...own, ...owed.map((issue) => ({ ...issue, fix: "Choose it below." }))];
 }
 
 /** The first of the character's steps that is not done, else Review. */

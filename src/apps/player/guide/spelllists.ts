@@ -4,6 +4,7 @@ import { bucketOf, syncFlatFromBuckets } from "../../../character/spellstore";
 import type { CharacterRecord, SpellListName } from "../../../character/types";
 import type { CastingClass, GrantedSpell, Sheet, SheetCasting } from "../../../rules/types";
 import { char } from "../app/app";
+import { toast } from "../app/sheets";
 import { syncSpellOwners } from "../play/spellsummary";
 import { chooseWhenLoaded, reported, type SpellPoolOptions, spellPool } from "./spellchooser";
 import { heldSpellLabels } from "./spellchooser/held";
@@ -124,8 +125,22 @@ export function namesOf(c: CharacterRecord, list: SpellListName, owner: CastingC
   return lists[list];
 }
 
+/** The spellbook that a list is prepared from, while that is empty; null for any other list. */
+export function emptyBookOf(s: Sheet, { list, owner }: Pick<SpellList, "list" | "owner">): SpellList | null {
+  if (list !== "prepared" || !s.casting || !char) return null;
+  const book = listsOf(s, s.casting).spells.find((one) => one.list === "book" && one.owner === owner);
+  return book && !namesOf(char, "book", owner).length ? book : null;
+}
+
 /** Opens the chooser for a list. `after` runs when the player is done with it. */
-export function fillList(s: Sheet, { title, list, owner, need, note, pool }: SpellList, after?: () => void): void {
+export function fillList(s: Sheet, entry: SpellList, after?: () => void): void {
+  const book = emptyBookOf(s, entry);
+  if (book) {
+    toast("Your spellbook comes first: you prepare from what is in it.");
+    fillList(s, book, after);
+    return;
+  }
+  const { title, list, owner, need, note, pool } = entry;
   const ed = s.char.edition ?? "classic";
   const held = heldSpellLabels(s, false);
   // One list keeps a name for one class only: the later of two would lose its pick.

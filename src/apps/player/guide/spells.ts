@@ -13,7 +13,7 @@ import { bonusCantripCard, bonusCantripFor, tomeCard } from "./grantspells";
 import { spellBlock } from "./spellblock";
 import { expandedBySource } from "./spellchooser";
 import { heldSpellLabels } from "./spellchooser/held";
-import { fillList, listsOf, type SpellList } from "./spelllists";
+import { emptyBookOf, fillList, listsOf, type SpellList } from "./spelllists";
 
 /** Fills the page. */
 export function paintSpellStep(pane: HTMLElement, s: Sheet): void {
@@ -95,7 +95,8 @@ function grantedCard({ char }: Sheet, { granted, prepares }: SheetCasting): HTML
 }
 
 function listBlock(s: Sheet, entry: SpellList): HTMLElement {
-  const { title, list, owner, need, note } = entry;
+  const { title, list, owner, need } = entry;
+  const note = emptyBookOf(s, entry) ? "Your spellbook comes first: you prepare from what is in it." : entry.note;
   const names = owner ? owner.spells[list] : (s.char.spells?.[list] ?? []);
   const given = list === "book" ? null : givenAnyway(s, owner);
   return spellBlock({ title, names, need, note, given, choose: () => fillList(s, entry) });

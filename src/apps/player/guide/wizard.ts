@@ -12,7 +12,16 @@ import { hooks } from "../app/hooks";
 import { saveNow } from "../app/save";
 import { closeSheet, sheet, toast } from "../app/sheets";
 import { TERMS } from "./glossary";
-import { activeSteps, carriedAbilityPicks, firstOpenStep, hereFix, type StepEntry, stepDone, stepList } from "./order";
+import {
+  activeSteps,
+  carriedAbilityPicks,
+  firstOpenStep,
+  hereFix,
+  issuesOn,
+  type StepEntry,
+  stepDone,
+  stepList,
+} from "./order";
 import { fillRest } from "./scoring";
 import { type Go, missingWords, paintStep } from "./steps";
 
@@ -159,7 +168,7 @@ function chip(s: Sheet, { id, label }: StepEntry, isCurrent: boolean, go: Go): H
 /** What the step still lacks, or that it lacks nothing. */
 function state(s: Sheet, steps: readonly StepEntry[], idx: number, go: Go): HTMLElement[] {
   const { id, label } = steps[idx]!;
-  const issues = s.issues.filter(({ step }) => step === id);
+  const issues = issuesOn(s, id);
   const carried = carriedAbilityPicks(s, id, steps, idx);
   const isWarned = s.warningsAt.some(({ at, unset }) => at === id && !unset);
   const isComplete = !issues.length && id !== "review" && !carried.length && !isWarned;

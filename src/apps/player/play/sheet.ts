@@ -8,6 +8,7 @@ import type { ModeChoice } from "../../../core/dice/rolls";
 import { button, card, el, hint, tile } from "../../../core/elements";
 import { loadLate } from "../../../core/late";
 import { keepCard, keepDrawn } from "../../../core/repaint";
+import { counted } from "../../../core/words";
 import { speedNote } from "../../../rules/load";
 import type { BuildStep, Sheet } from "../../../rules/types";
 import { char, onBoard } from "../app/app";
@@ -52,6 +53,7 @@ function draw(s: Sheet): HTMLElement[] {
   const more = late?.lateCards(s);
   return [
     ...downCard(),
+    ...keptUnfinished([s, drawnInFight, hooks.openBuild], () => unfinished(s)),
     tableCard(s),
     attacksCard(s, refresh),
     ...(more?.spells ? [more.spells] : []),
@@ -76,6 +78,23 @@ function loadLateCards(): void {
     .finally(() => {
       isLoading = false;
     });
+}
+
+const keptUnfinished = keepDrawn<HTMLElement[]>();
+
+/** Says of a character that was never finished that it is not, with the way back. Nobody reads that in a fight. */
+function unfinished({ char: c, issues }: Sheet): HTMLElement[] {
+  if (c.build?.done || !issues.length || !hooks.openBuild || drawnInFight) return [];
+  const told = hint(
+    `${c.name || "This character"} is not finished: ${counted(issues.length, "thing")} still to settle.`,
+  );
+  return [
+    card(
+      null,
+      told,
+      button("Go on building", () => void openBuild(null)),
+    ),
+  ];
 }
 
 // ---------------------------------------------------------------- at 0 hit points

@@ -3,7 +3,7 @@ import type { SpellBucket } from "../../../character/types";
 import { nameKey, skillName } from "../../grants";
 import { own, subraceRequired } from "../../tables";
 import type { CastingClass, FeatChoice, FeatSkillsChoice, Sheet } from "../../types";
-import { raceGrantFeat, unaccountedFeats } from "../racefeat";
+import { FEAT_OWED, raceGrantFeat, unaccountedFeats } from "../racefeat";
 import type { Add, Check } from "./check";
 
 /** The feat that the species grants, and feats that nothing accounts for. */
@@ -11,7 +11,7 @@ export const speciesFeat: Check = (ch, s, add) => {
   if (!s.raceFeatDue) return;
   const species = s.subrace?.name ?? s.race?.name ?? "species";
   const feat = raceGrantFeat(ch);
-  if (!feat) add("feats", `Your ${species} grants a feat and none is chosen.`, "Choose it on the Feats step.");
+  if (!feat) add("feats", `Your ${species} ${FEAT_OWED}`, "Choose it on the Feats step.");
   else if (s.bg?.feats?.some((given) => nameKey(given.split(";", 1)[0]) === nameKey(feat)))
     add(
       "feats",

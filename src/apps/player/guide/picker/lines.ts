@@ -42,9 +42,20 @@ export function pickLine(
   const onOpen = () => {
     if (!isRead) readOut();
   };
+  let isPressed = false;
   // The click comes before the record opens; a browser that finds a word in it opens it without one.
-  const summary = h("summary", { onclick: onOpen }, [words]);
-  const entry = h("details", { class: "entry", ontoggle: onOpen }, [summary, above, record, act]);
+  const onclick = () => {
+    isPressed = true;
+    onOpen();
+  };
+  /** What opens below the end of the list would not be seen to open. */
+  const ontoggle = () => {
+    onOpen();
+    if (isPressed && entry.open) entry.scrollIntoView({ block: "nearest" });
+    isPressed = false;
+  };
+  const summary = h("summary", { onclick }, [words]);
+  const entry = h("details", { class: "entry", ontoggle }, [summary, above, record, act]);
 
   const redraw = (isAnother = false) => {
     const { name, badges, about, act: word, isChosen, isBarred = false } = read();
