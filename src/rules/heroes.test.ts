@@ -370,10 +370,10 @@ test.each<[string, Hero, string, object | undefined]>([
     { dmg: [{ dice: "3d8", type: "acid" }], types: ["acid", "cold", "fire", "lightning", "poison", "thunder"] },
   ],
   [
-    "Dragon's Breath",
+    "Dragon's Breath is lent to whoever is touched",
     { mix: "Wizard 5", edition: "one", spells: known("Dragon's Breath") },
     "s:dragons-breath",
-    { dmg: [{ dice: "3d6", type: "acid" }] },
+    { kind: "effect", dmg: [], mark: "Dragon Breath 3d6 DC 11" },
   ],
   [
     "Sorcerous Burst",

@@ -8,8 +8,8 @@ import { FEATURES, type FeatureHolder, featureRule, type ScriptKey, scriptKey } 
 import { classifyFeature, hasFeature, listOf, type Option, type ResourceCost, signed, slug } from "../options";
 import type { RangeSpec } from "../range";
 import type { SheetContext } from "../sheetoptions";
+import { addedStrike, divineSmite, eldritchSmite } from "./smites";
 import { breathOptions, speciesOption } from "./species";
-import { slotCostOf, slotPoolsOf } from "./spells";
 
 /** The options, and the standard actions that features allow as bonus actions. */
 export function featureOptions(
@@ -253,7 +253,7 @@ const fist = (weapons: readonly Option[]) => weapons.find((one) => one.id === "w
 /** A feature that lets its user strike with this weapon. */
 function strikes(opt: Option, weapon: Option | undefined): Option {
   if (!weapon) return opt;
-  const { hit, critMin, ability, dmg, range, riders, magic } = structuredClone(weapon);
+  const { hit, critMin, ability, dmg, range, riders, magic, types } = structuredClone(weapon);
   return {
     ...opt,
     kind: "attack",
@@ -261,6 +261,7 @@ function strikes(opt: Option, weapon: Option | undefined): Option {
     range,
     ...(hit !== undefined && { hit }),
     ...(magic !== undefined && { magic }),
+    ...(types && { types }),
     ...(critMin && { critMin }),
     ...(ability && { ability }),
     ...(riders && { riders }),
@@ -320,68 +321,6 @@ function forced(
   const dc = 8 + (s.prof ?? 2) + (s.mods?.[by] ?? 0);
   const made: Option = { ...opt, kind: "save", ability, dc, halfOnSave: false, range, targets: Math.max(1, targets) };
   return { ...made, ...effectsFor(made) };
-}
-
-/** Dice for whoever was just hit with a weapon. Without types of their own they have that of the first weapon. */
-function addedStrike(opt: Option, { who, weapons }: Reading, ...types: readonly string[]): Option {
-  const type = types[0] ?? weapons[0]?.dmg[0]?.type ?? null;
-  return {
-    ...opt,
-    slot: "free",
-    kind: "attack",
-    range: null,
-    autoHit: true,
-    targets: 1,
-    darts: 1,
-    once: true,
-    adds: true,
-    ...(!types.length && { magic: weapons[0]?.magic === true }),
-    dmg: [{ dice: featureRule(opt.name)?.hurts?.(who) ?? "", type }],
-    ...(types.length > 1 && { types: [...types] }),
-  };
-}
-
-/** A pact slot's dice for whoever was just hit. */
-function eldritchSmite(s: Sheet, opt: Option): Option {
-  const pools = slotPoolsOf(s).filter(({ pact }) => pact);
-  const level = (pools[0]?.slots.findLastIndex((n) => n > 0) ?? -1) + 1;
-  if (!level) return opt;
-  return {
-    ...{
-      ...opt,
-      slot: "free",
-      kind: "attack",
-      range: null,
-      autoHit: true,
-      targets: 1,
-      darts: 1,
-      once: true,
-      adds: true,
-    },
-    dmg: [{ dice: `${1 + level}d8`, type: "force" }],
-    cost: slotCostOf(s, level, pools),
-    perSlot: { dice: "1d8", most: 1 + level },
-  };
-}
-
-/** 2014: a slot's dice for whoever was just hit. In 2024 it is a spell. */
-function divineSmite(s: Sheet, opt: Option): Option {
-  const pools = slotPoolsOf(s);
-  if (!pools.length) return opt;
-  return {
-    ...opt,
-    slot: "free",
-    kind: "attack",
-    range: { reach: 5 },
-    autoHit: true,
-    targets: 1,
-    darts: 1,
-    adds: true,
-    dmg: [{ dice: "2d8", type: "radiant" }],
-    riders: [{ label: "if the target is a fiend or an undead", when: "ask", dice: "1d8", type: "radiant" }],
-    cost: slotCostOf(s, 1, pools),
-    perSlot: { dice: "1d8", most: 5 },
-  };
 }
 
 function turnUndead(s: Sheet, { ed }: FeatureHolder): Partial<Option> {

@@ -54,6 +54,7 @@ export function attacksWith(s: Sheet, held: Held, ctx: SheetContext, onHits: rea
   if (hasProperty(row, "light")) opt.light = true;
   const empowered = row.unarmed && hasFeature(s, "Ki-Empowered Strikes");
   opt.magic = row.magic === true || empowered || (!row.unarmed && !row.ranged && hasFeature(s, "Pact of the Blade"));
+  if (row.unarmed && hasFeature(s, "Empowered Strikes") && type) opt.types = [type, "force"];
   const critDice = row.ranged || !opt.range?.reach ? 0 : savagery(s, row);
   if (critDice) opt.critDice = critDice;
   const riders = ridersOf(s, held, ctx, onHits);
