@@ -57,12 +57,16 @@ const FITTING: Readonly<Record<"hit" | "leave", (opt: Option) => Option | null>>
 };
 
 /** What hits somebody, and whose attack it is. */
-export type Blow = Pick<Act, "by" | "opt">;
+export type Blow = Pick<Act, "by" | "opt" | "unseen">;
+
+/** What only answers somebody in sight: "an attacker that you can see". */
+const IN_SIGHT = /\byou can see\b/i;
 
 const BODILY = new Set(["bludgeoning", "piercing", "slashing"]);
 
 /** Whether a reaction is one against such a hit. */
-function answers({ against }: Option, { by, opt }: Blow, mini: Mini, scene: Scene): boolean {
+function answers({ against, text }: Option, { by, opt, unseen }: Blow, mini: Mini, scene: Scene): boolean {
+  if (unseen && IN_SIGHT.test(text.replace(/\s+/g, " "))) return false;
   if (against === "blows") return opt.dmg.some(({ type }) => BODILY.has(type?.toLowerCase() ?? ""));
   if (against !== "missiles") return true;
   const ft = distFt(

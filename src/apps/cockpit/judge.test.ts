@@ -72,6 +72,17 @@ test("Uncanny Dodge halves the hit that it answers, and Evasion a fire", () => {
   expect(lastNote(t)).toMatchObject({ kind: "save", saved: false, half: true, n: 16 });
 });
 
+test.each([
+  ["a hidden token", { hidden: true as const }],
+  ["somebody who hides", { conds: [{ id: "invisible" as const, rounds: null, save: null, note: "Hidden" }] }],
+])("%s strikes: what answers an attacker in sight is not offered", (_, unseen) => {
+  const t = fight("ogre", [rogue()], { ogre: ["Ogre", 1, 0] });
+  set(t, "ogre", unseen);
+  t.dice(18, 18, 4, 5);
+  creature(t, "ogre", "m:greatclub", "pc:Mira");
+  expect(t.prompts.map(({ msg }) => msg.t)).toEqual(["hit:note"]);
+});
+
 test("a legendary resistance turns a failed save, while there are any", () => {
   const t = fight("pc:Tam", [wizard()], { drake: ["Adult Red Dragon", 10, 0] });
   t.dice(1);

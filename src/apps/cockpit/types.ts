@@ -54,6 +54,7 @@ export interface Act {
   unsure?: true; // the DM has still to confirm whom its user chose among those in the area
   dmg?: DiceTotal; // the roll that all targets share, as a save's damage or a heal
   ready?: true; // releases a readied action
+  unseen?: true; // whoever does it was hidden or invisible as it began
   trigger?: string; // what a readied action waits for, in its player's words
 }
 

@@ -1,5 +1,6 @@
 // Whether an act may go on: what a phone asks for is checked by the rules by which the phone offered it, and what the DM has a
 // creature do goes the same way.
+import { hasCond } from "../../../combat/modes";
 import { type Option, slug } from "../../../combat/options";
 import { type AreaPose, anchoredPose, band, boardShape, clampToRange, distFt, selfOrigin } from "../../../combat/range";
 import { areaOf, averageOf, needsTarget } from "../../../combat/rules";
@@ -216,6 +217,8 @@ function actOf({ id, now, charId, by, cost, targets, area, roll, scene, ...wish 
   const dmg = roll?.dmg ?? [];
   const each = opt.kind === "attack";
   const act: Act = { id, at: now, charId, by: by.id, opt, cost, state: "begun", targets: [], area };
+  // Whoever strikes from hiding is seen only afterwards.
+  if (by.hidden || hasCond(by, "invisible")) act.unseen = true;
   // Hit points drawn from a pool are paid as they are given.
   if (opt.poolRes && dmg[0]) act.cost = { ...cost, n: dmg[0].total };
   const picked = targets.length || !onSelf(act, scene) ? targets : [by.id];
