@@ -6,7 +6,8 @@ import type { ConditionEntry } from "../../core/board/types";
 import type { MessageOf } from "../../core/bus/types";
 import { scores } from "../../rules/sheet.fixture";
 import { aimed } from "./board/aim";
-import { advance, beginCreature, dismiss, needs } from "./judge";
+import { advance, beginCreature, byHand, dismiss, needs, walk } from "./judge";
+import { lay } from "./judge/lay";
 import { modeAgainst } from "./judge/outcome";
 import { act, ask, creature, libraryOf, set, type Table, total, weapon } from "./table.fixture";
 import { endConcentration, startFight } from "./turns";
@@ -176,6 +177,16 @@ test("whoever escapes a grapple is free of all that it did, and walks again", ()
   t.tell(free.id, 0, { d20: total(14) });
   expect([t.mini("pc:Mira").conds, t.scene.board.combat?.turn?.move.speed]).toEqual([undefined, 30]);
   expect(t.answers.at(-1)).toMatchObject({ state: "applied", note: "you are free" });
+});
+
+test("whoever the DM says is grappled is held by somebody: that sets the DC, drags along, and lets go when it falls", () => {
+  const t = fight("ogre", [rogue()], { ogre: ["Ogre", 1, 0] });
+  t.commit(lay("pc:Mira", "grappled", "ogre", t.scene));
+  expect(t.mini("pc:Mira").conds).toMatchObject([{ id: "grappled", by: "ogre", esc: 14 }]); // 8 + 4 + 2
+  t.commit(walk({ id: "dm:1", charId: null, by: "ogre", x: 3, y: 0, difficult: false }, t.scene, 0));
+  expect([t.mini("ogre").gx, t.mini("pc:Mira").gx]).toEqual([3.5, 2.5]);
+  t.commit(byHand({ ids: ["ogre"], kind: "hit", n: 99 }, t.scene, 0));
+  expect(t.mini("pc:Mira").conds).toBeUndefined();
 });
 
 test("a readied action waits for its trigger, and takes the reaction", () => {

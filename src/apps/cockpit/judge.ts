@@ -7,6 +7,7 @@ import { draftOf } from "./draft";
 import { bring } from "./judge/dealt";
 import { needs } from "./judge/needs";
 import { confirmed } from "./judge/whom";
+import { endGrapples } from "./lasting";
 import type { Act, Deed, Known, Scene } from "./types";
 
 export { advance, dismiss, results } from "./judge/apply";
@@ -48,5 +49,6 @@ export function byHand(
   const draft = draftOf(scene);
   const { ids, ...words } = o;
   for (const id of ids) bring(draft, id, words, now);
+  endGrapples(draft);
   return draft.deed();
 }

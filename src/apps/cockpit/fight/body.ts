@@ -1,4 +1,5 @@
 // What the DM changes of a token by hand: hit points, conditions, its name, and whether the players see it.
+import { distFt } from "../../../combat/range";
 import { CONDS } from "../../../core/board/limits";
 import type { ConditionId, Mini } from "../../../core/board/types";
 import type { MiniUpdate } from "../../../core/bus/types";
@@ -8,13 +9,13 @@ import { button, el, h } from "../../../core/elements";
 import { check, dropDown, labelled, numberField, textField } from "../../../core/fields";
 import { draftOf, joined } from "../draft";
 import { byHand } from "../judge";
-import { endIfHelpless } from "../judge/dealt";
-import { dropMarks, endConditions, endGrapples, setConditions } from "../lasting";
+import { lay, liftOff } from "../judge/lay";
+import { dropMarks } from "../lasting";
 import { three } from "../parts";
 import { charIdOf } from "../people";
 import { takeAway } from "../tokens";
 import { endConcentration } from "../turns";
-import type { Cockpit, Deed, Scene } from "../types";
+import type { Cockpit } from "../types";
 
 let amount = ""; // of hit points, as typed
 
@@ -47,17 +48,6 @@ export function lifePart(w: Cockpit, mini: Mini): HTMLElement[] {
   ];
 }
 
-/** Lays a condition on a token until it is taken off, or takes it off. */
-function lay(id: string, cond: ConditionId, isOn: boolean, scene: Scene): Deed {
-  const draft = draftOf(scene);
-  const held = draft.mini(id)?.conds ?? [];
-  if (isOn) setConditions(draft, id, [...held, { id: cond, rounds: null, save: null }]);
-  else endConditions(draft, id, (entry) => entry.id === cond);
-  endIfHelpless(draft, id);
-  endGrapples(draft);
-  return draft.deed();
-}
-
 /** What lies on it besides, such as a spell or a die to be used: a tap takes it off. */
 export function marksPart({ desk, say }: Cockpit, mini: Mini): HTMLElement[] {
   const chips = (mini.marks ?? []).map((mark) => {
@@ -77,40 +67,65 @@ export function marksPart({ desk, say }: Cockpit, mini: Mini): HTMLElement[] {
 export function conditionsPart(w: Cockpit, mini: Mini): HTMLElement[] {
   const { desk } = w;
   const held = mini.conds ?? [];
-  const commit = (text: string, cond: ConditionId, isOn: boolean) =>
-    w.say(desk.commit(joined({ text: `${mini.name} ${text}.` }, lay(mini.id, cond, isOn, desk.scene()))));
+  const end = (cond: ConditionId) =>
+    w.say(desk.commit(joined({ text: `${mini.name} is no longer ${cond}.` }, liftOff(mini.id, cond, desk.scene()))));
   const chips = held.map(({ id, rounds }) => {
-    const made = button(
-      `${id}${rounds ? ` ${rounds}` : ""} ×`,
-      () => commit(`is no longer ${id}`, id, false),
-      "small held",
-    );
+    const made = button(`${id}${rounds ? ` ${rounds}` : ""} ×`, () => end(id), "small held");
     made.ariaLabel = `End ${id}`;
     made.title = conditionHelp(id);
     return made;
   });
   if (mini.conc) {
-    const end = () =>
+    const stop = () =>
       w.say(
         desk.commit(joined({ text: `${mini.name} stops concentrating.` }, endConcentration(mini.id, desk.scene()))),
       );
-    const made = button(`${mini.concOn || "concentrates"} ×`, end, "small held");
+    const made = button(`${mini.concOn || "concentrates"} ×`, stop, "small held");
     made.ariaLabel = `End the concentration on ${mini.concOn || "a spell"}`;
     // A character's concentration is its phone's.
     if (charIdOf(mini) === null) chips.push(made);
   }
-  const others = CONDS.filter((id) => !held.some((entry) => entry.id === id));
-  const add = dropDown<ConditionId | null>(
+  const add = (cond: ConditionId, by: string, text: string) =>
+    w.say(desk.commit(joined({ text }, lay(mini.id, cond, by, desk.scene()))));
+  const free = CONDS.filter((id) => !held.some((entry) => entry.id === id));
+  const others = dropDown<ConditionId | null>(
     "Add a condition",
-    [[null, "Add a condition"], ...others.map((id) => [id, id[0]!.toUpperCase() + id.slice(1)] as const)],
+    [[null, "Add a condition"], ...free.map((id) => [id, id[0]!.toUpperCase() + id.slice(1)] as const)],
     null,
-    (id) => id && commit(`is ${id}`, id, true),
+    (id) => {
+      seized = id === "grappled" ? mini.id : null;
+      if (id && !seized) add(id, "", `${mini.name} is ${id}.`);
+      w.paint();
+    },
   );
   return [
     el("h3", null, "Conditions"),
     ...(chips.length ? [h("div", { class: "row" }, chips)] : []),
-    h("label", null, [add]),
+    h("label", null, [others]),
+    ...(seized === mini.id ? [holders(w, mini, add)] : []),
   ];
+}
+
+let seized: string | null = null; // token that is about to be grappled: the DM has still to say by whom
+
+/** Who may hold a creature, the nearest first. */
+function holders(w: Cockpit, mini: Mini, add: (cond: ConditionId, by: string, text: string) => void): HTMLElement {
+  const near = w.desk.board.minis
+    .filter((other) => other.id !== mini.id && !other.defeated)
+    .sort((a, b) => distFt(mini, a) - distFt(mini, b));
+  const choices = [
+    [null, "By whom?"],
+    ...near.map(({ id, name }) => [id, name] as const),
+    ["", "By no creature"],
+  ] as const;
+  const pick = (by: string | null) => {
+    if (by === null) return;
+    seized = null;
+    const name = near.find(({ id }) => id === by)?.name;
+    add("grappled", by, `${mini.name} is grappled${name ? ` by ${name}` : ""}.`);
+    w.paint();
+  };
+  return h("label", null, [dropDown<string | null>(`Who holds ${mini.name}`, choices, null, pick)]);
 }
 
 /** The token itself. */
