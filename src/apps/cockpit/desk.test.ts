@@ -2,6 +2,7 @@
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { assemble } from "../../../tools/data/files";
+import type { Edition } from "../../catalogue/rows";
 import type { CharacterRecord } from "../../character/types";
 import { defaultState } from "../../core/board/empty";
 import type { Bus, BusMessage, MessageHandler, MessageOf, SendErrorHandler } from "../../core/bus/types";
@@ -13,15 +14,15 @@ import { startFight } from "./turns";
 import type { Hero } from "./types";
 
 const { hero, beast } = libraryOf(assemble(join(import.meta.dirname, "../../../content")));
-const prepared = { cantrips: [], prepared: ["Hold Person", "Bless", "Shield"], known: [] } as never;
+const prepared = { cantrips: [], prepared: ["Hold Person", "Bless", "Shield", "Counterspell"], known: [] } as never;
 const mace = weapon("Mace", "1d6", "bludgeoning", { cat: "simple" });
-const party = () => [
-  hero("Tam", "Wizard", 5, { base: scores(8, 14, 14, 18, 10, 10), spells: prepared, weapons: [mace] }),
+const party = (edition: Edition) => [
+  hero("Tam", "Wizard", 5, { base: scores(8, 14, 14, 18, 10, 10), spells: prepared, weapons: [mace], edition }),
 ];
 
 /** A desk whose dice fall as the test says, beside a goblin and a lich. */
-function sit(isRead = true) {
-  const heroes = new Map<string, Hero>(party().map((one) => [one.ch.id, one]));
+function sit(isRead = true, edition: Edition = "one") {
+  const heroes = new Map<string, Hero>(party(edition).map((one) => [one.ch.id, one]));
   const kinds = ["Goblin Warrior", "Lich"];
   const faces: number[] = [];
   const sent: BusMessage[] = [];
@@ -138,8 +139,8 @@ function sit(isRead = true) {
   return t;
 }
 
-async function fight(first: string, isRead = true) {
-  const t = sit(isRead);
+async function fight(first: string, isRead = true, edition: Edition = "one") {
+  const t = sit(isRead, edition);
   t.desk.start();
   await t.wait(6000);
   const order = ["pc:Tam", "goblin", "lich"].map((miniId) => ({ miniId, init: miniId === first ? 20 : 5 }));
@@ -241,6 +242,23 @@ test("whom the DM leaves out of a spell suffers nothing, and nobody waits any mo
   expect([ask?.ability, t.desk.withdraw(ask!.id)]).toEqual(["dex", ""]);
   expect(t.said("roll:ask-cancel", "hit:note")).toMatchObject([{ id: ask!.id, why: "cancel" }]);
   expect(t.desk.ledger.acts).toEqual([]);
+});
+
+test.each([
+  ["one", "resisted", { resisted: false }],
+  ["classic", "hit", { hit: true }], // by the DM's word
+] as const)("a spell that was countered asks for no save any more, and ends: %s", async (edition, what, word) => {
+  const t = await fight("lich", true, edition);
+  const opt = beast("Lich").options.find(({ name }) => /^Fireball/.test(name))!;
+  t.dice(...Array(12).fill(2));
+  t.desk.use({ by: "lich", opt: { ...opt, concentration: true }, targets: ["pc:Tam"], area: { gx: 0, gy: 0, rot: 0 } });
+  const [ask] = t.said("roll:ask");
+  t.dice(1);
+  const { id } = t.request("s:counterspell", { targets: ["lich"], upcast: 3 });
+  expect(t.desk.pending().at(-1)).toMatchObject({ act: { id }, needs: [{ what, from: "dm" }] });
+  t.desk.fill(id, 0, word);
+  expect(t.said("roll:ask-cancel")).toMatchObject([{ id: ask!.id }]);
+  expect([t.desk.pending(), t.desk.board.minis[2]!.conc, t.desk.board.minis[2]!.hp]).toEqual([[], undefined, 100]);
 });
 
 test("what a player rolls unasked is told, and initiative gives a place in the fight once", async () => {

@@ -7,12 +7,12 @@ import type { BoardMessage, BusMessage, MessageOf } from "../../../core/bus/type
 import type { DeskOptions } from "../desk";
 import { joined, nextRevision } from "../draft";
 import { advance, dismiss, fill, needs, thrown } from "../judge";
-import { needOf } from "../judge/needs";
+import { COUNTERS, needOf } from "../judge/needs";
 import { cutOff, mergeLedgers, note, takeBack } from "../ledger";
 import { after, subjectAt, trial } from "../ledger/changes";
 import { due, end, type Heard, stale } from "../prompts";
 import { roll } from "../roll";
-import { mirror } from "../turns";
+import { endConcentration, mirror } from "../turns";
 import type { Act, Deed, Ledger, Prompt, Scene, Step } from "../types";
 
 /** How far back the table may not have what was sent, in ms. */
@@ -114,7 +114,21 @@ export function createKeeper(
   function play(start: Act): void {
     const act = thrown(start, scene(), (expr, mode) => roll(expr, mode, die));
     const deed = advance(act, scene(), now());
-    commit({ ...deed, text: deed.text ?? `${nameOf(act.by)}: ${act.opt.name}.` });
+    commit(joined({ ...deed, text: deed.text ?? `${nameOf(act.by)}: ${act.opt.name}.` }, ...countered(deed)));
+  }
+
+  /** A spell in hand that was countered is over: nobody saves against it any more, and nobody concentrates on it. */
+  function countered({ acts = [] }: Deed): Deed[] {
+    const lost = acts
+      .filter(({ opt, state }) => opt.id === COUNTERS && state === "final")
+      .flatMap(({ targets }) => targets.flatMap(({ id, hit }) => (hit ? id : [])));
+    return lost.flatMap((by) => {
+      const spell = ledger.acts.findLast((act) => act.by === by && act.opt.id.startsWith("s:"));
+      if (!spell) return [];
+      const { name, concentration } = spell.opt;
+      const ends = concentration ? [endConcentration(by, scene())] : [];
+      return [{ text: `${name} is countered.` }, dropped(spell, "it was countered"), ...ends];
+    });
   }
 
   /** Whether an act can go on without anybody. */

@@ -18,6 +18,9 @@ import { asksSave, effectOn, failedBy, hitOn, miniOf, modeAgainst, reactionTo, r
 
 type Missing = Omit<Need, "at"> | null;
 
+/** The spell that ends another one while it is cast. */
+export const COUNTERS = "s:counterspell";
+
 /** What is missing now, in the order to ask. What a player has to tell is among it, so that the DM can tell it instead. */
 export function needs(act: Act, scene: Scene): Need[] {
   if (act.state === "final" || act.state === "offered") return [];
@@ -230,6 +233,12 @@ function check({ act, target, by, scene }: Case): Missing {
   return { what: "d20", from: "dice", expr: d20(asked.bonus), why: `${name}, DC ${asked.dc || "?"}` };
 }
 
+/** The 2014 rules go by levels that no board shows. */
+function countering({ act, target, mini }: Case): Missing {
+  if (act.opt.id !== COUNTERS || target.hit !== undefined) return null;
+  return { what: "hit", from: "dm", why: `Does ${act.opt.name} stop the spell of ${mini.name}?` };
+}
+
 /** By kind of option, what to ask of one target. */
 const STEPS: Readonly<Partial<Record<Option["kind"], readonly ((on: Case) => Missing)[]>>> = {
   attack: [
@@ -247,6 +256,7 @@ const STEPS: Readonly<Partial<Record<Option["kind"], readonly ((on: Case) => Mis
     attackDamage,
   ],
   save: [ownSave, resistance, condition, damageType, defence],
+  effect: [countering],
   heal: [share],
   check: [check],
   standard: [check],
