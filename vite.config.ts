@@ -1,6 +1,5 @@
 import { defineConfig } from "vite";
 import { pages } from "./tools/pages.ts";
-import { unbuilt } from "./tools/unbuilt.mjs";
 import { codeFolder } from "./tools/version.ts";
 
 /** The mode "flows" builds the pages of tests/pages/ instead, to lie beside the suite's own. */
@@ -10,9 +9,8 @@ export default defineConfig(({ mode }) => {
   return {
     appType: "custom",
     publicDir: "assets/icons",
-    plugins: [unbuilt, pages(isFlows ? "tests/pages" : "pages")],
+    plugins: [pages(isFlows ? "tests/pages" : "pages")],
     worker: {
-      plugins: () => [unbuilt],
       rolldownOptions: { output: { entryFileNames: `${code}/js/[name].js` } },
     },
     build: {

@@ -1,6 +1,6 @@
 // Checks the house rules that no compiler knows: which folder may import from which, and no cycles of code.
-// `import type` may reach anywhere. Also names the modules that have only their signatures yet.
-import { existsSync, readdirSync, readFileSync } from "node:fs";
+// `import type` may reach anywhere.
+import { readdirSync, readFileSync } from "node:fs";
 import { dirname, join, relative, resolve } from "node:path";
 
 const SRC = resolve(import.meta.dirname, "../src");
@@ -108,17 +108,8 @@ export function cyclesOf(graph: ReadonlyMap<string, readonly string[]>): string[
   return found;
 }
 
-function unbuiltModules(): string[] {
-  return readdirSync(SRC, { recursive: true, encoding: "utf8" })
-    .filter((file) => file.endsWith(".d.ts") && !existsSync(join(SRC, file.replace(/\.d\.ts$/, ".ts"))))
-    .map((file) => file.replace(/\.d\.ts$/, ""))
-    .sort();
-}
-
 if (process.argv[1] && resolve(process.argv[1]) === import.meta.filename) {
   const faults = check();
   for (const fault of faults) console.error(fault);
-  const left = unbuiltModules();
-  if (left.length) console.log(`${left.length} modules have only their signatures yet: ${left.join(", ")}`);
   process.exit(faults.length ? 1 : 0);
 }

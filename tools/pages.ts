@@ -11,9 +11,6 @@ import { clearSite } from "./version.ts";
 
 const ROOT = resolve(import.meta.dirname, "..");
 
-/** What an app without code says in place of its hint. */
-const LATER = "This app comes with a later version.";
-
 /** What lies beside the pages as it is here: the files that they fetch and nothing imports, and the licences' notice. */
 const COPIED = ["data", "assets/adventures", "assets/maps", "assets/oracle.json", "styles/fonts", "NOTICE"];
 
@@ -31,22 +28,9 @@ function fillParts(html: string): string {
   });
 }
 
-/** A page with all its parts. Tags of modules and style sheets that do not exist yet are left out. */
-function assemblePage(folder: string, name: string): string {
-  const html = fillParts(readFileSync(join(ROOT, folder, `${name}.html`), "utf8"));
-  let isLater = false;
-  const whole = html.replace(
-    /<(?:script|link) [^>]*(?:src|href)="\/((?:src|styles|tests)\/[^"]+)"[^>]*>(?:<\/script>)?\n/g,
-    (tag, path) => {
-      if (inProject(path)) return tag;
-      // Without its main module an app is not there; the module that blocks the first frame only helps it.
-      if (path.endsWith(".ts") && !tag.includes("blocking")) isLater = true;
-      return "";
-    },
-  );
-  if (!isLater) return whole;
-  return whole.replace(/<script type="module".*<\/script>\n/g, "").replace(/(id="jwBootHint">)[^<]*/, `$1${LATER}`);
-}
+/** A page with all its parts. */
+const assemblePage = (folder: string, name: string): string =>
+  fillParts(readFileSync(join(ROOT, folder, `${name}.html`), "utf8"));
 
 const pagesIn = (folder: string) =>
   readdirSync(join(ROOT, folder))

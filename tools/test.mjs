@@ -1,6 +1,5 @@
-// `npm test`: every check in turn; the first failure ends the run. Without Chromium all but the browser flows run, and the
-// run counts as failed. Plain JavaScript without packages, since it also
-// installs them.
+// `npm test`: every check in turn; the first failure ends the run. Without Chromium all but the browser flows run, and the run
+// counts as failed. Plain JavaScript without packages, since it also installs them.
 import { spawnSync } from "node:child_process";
 import { install } from "./install.mjs";
 

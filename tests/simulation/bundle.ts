@@ -2,7 +2,6 @@
 import { createRequire } from "node:module";
 import { resolve } from "node:path";
 import { build, type Plugin } from "vite";
-import { unbuilt } from "../../tools/unbuilt.mjs";
 
 const ROOT = resolve(import.meta.dirname, "../..");
 
@@ -43,7 +42,7 @@ export async function bundle<Exports>(
     root: ROOT,
     configFile: false,
     logLevel: "error",
-    plugins: [standIns(code), unbuilt],
+    plugins: [standIns(code)],
     build: {
       ssr: resolve(ROOT, entry),
       write: false,
