@@ -94,6 +94,16 @@ const shown = (page: Page) =>
     return small.toDataURL();
   });
 
+/** Everything that the app keeps on the device, as text. */
+const keptBy = (page: Page) =>
+  page.evaluate(async () => {
+    const opening = indexedDB.open("kestrelon-map");
+    await new Promise((done) => opening.addEventListener("success", done));
+    const all = opening.result.transaction("kv").objectStore("kv").getAll();
+    await new Promise((done) => all.addEventListener("success", done));
+    return JSON.stringify([all.result, { ...localStorage }, { ...sessionStorage }]);
+  });
+
 // ---------------------------------------------------------------- flows
 
 test("a map from the web lies on the table at an inch a square, once the screen was measured", async ({ open }) => {
@@ -336,13 +346,24 @@ test("the way to a table is remembered without its key in sight, and back", asyn
   await tab(page, "Connect").click();
   await expect(page.locator("#mpBackFromTable")).toBeHidden();
   await expect(page.getByRole("button", { name: `Open http://127.0.0.1:${table.port} again` })).toBeVisible();
-  const kept = await page.evaluate(async () => {
-    const opening = indexedDB.open("kestrelon-map");
-    await new Promise((done) => opening.addEventListener("success", done));
-    const all = opening.result.transaction("kv").objectStore("kv").getAll();
-    await new Promise((done) => all.addEventListener("success", done));
-    return JSON.stringify([all.result, { ...localStorage }, { ...sessionStorage }]);
-  });
+  const kept = await keptBy(page);
   expect(kept).toContain(`127.0.0.1:${table.port}`);
   expect(kept).not.toContain(table.playerKey);
+});
+
+test("over plain http the app does without what browsers keep back there", async ({ open, table }) => {
+  const page = await openMap(open, { plain: true });
+  await press(page, "Blank grid");
+  await press(page, "Show it");
+  await expect(say(page)).toHaveText("This screen may sleep - set the device itself to stay on while a map shows.");
+  await control(page, "Exit");
+  await tab(page, "Connect").click();
+  await page.getByLabel("The table's address, or the DM's player link").fill(`127.0.0.1:${table.port}`);
+  await page.getByLabel("Player key, if the address has none (optional)").fill("hush-hush");
+  await page.route("**/table.html*", (route) => route.fulfill({ body: "the table", contentType: "text/plain" }));
+  await press(page, "Open the table");
+  await page.waitForURL("**/table.html?key=hush-hush");
+  await page.goBack();
+  await expect(page.locator("#mpBackFromTable")).toBeVisible();
+  expect(await keptBy(page)).not.toContain("hush-hush"); // it cannot be sealed there
 });

@@ -51,8 +51,12 @@ export function resolve(raw: string, typedKey = ""): TableTarget {
 }
 
 function fromUrl(given: string, typed: string | null): TableTarget {
-  const url = URL.canParse(given) ? new URL(given) : null;
-  if (!url?.hostname) return refuse("That address could not be read. Check it and try again.");
+  let url: URL;
+  try {
+    url = new URL(given);
+  } catch {
+    return refuse("That address could not be read. Check it and try again.");
+  }
   if (JOIN_PATH_RE.test(url.pathname)) {
     return refuse(
       "That is a join-code link, which opens the player page. For the projector, use the table's own address: on the desktop, Table connect lists it.",

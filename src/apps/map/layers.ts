@@ -1,5 +1,6 @@
 // The two layers that cover the whole app, a map on the table and the laying of its grid, and how one leads to the other. The
 // tabs open them only here, and neither layer imports the other. What fails is told in a toast.
+import { isNative } from "../../link/native";
 import { shell, toast } from "../shared/shell";
 import * as alignment from "./align";
 import { ownScreen, tableScreen } from "./screen";
@@ -16,6 +17,15 @@ export function mapShows(): boolean {
   return show.steps() > 0;
 }
 
+let hasWarned = false;
+
+/** Over plain http no browser keeps a screen on, and a map that goes dark in the middle of a fight needs to be touched. */
+function warnOfSleep(): void {
+  if (hasWarned || isNative() || "wakeLock" in navigator) return;
+  hasWarned = true;
+  toast("This screen may sleep - set the device itself to stay on while a map shows.", { kind: "warn" });
+}
+
 /** Shows a map at true scale, in place of the one that shows; of two requests the later wins. */
 export async function showMap(rec: MapRecord, scene: SceneStep | null = null): Promise<void> {
   void tableScreen();
@@ -23,7 +33,7 @@ export async function showMap(rec: MapRecord, scene: SceneStep | null = null): P
   const waiting = setTimeout(() => toast(`Opening ${rec.name}...`, { ms: 1500 }), 400);
   const { error } = await show.openShow(rec, { scene, onExit: redraw, onAlign: (one) => void alignMap(one, true) });
   clearTimeout(waiting);
-  if (!error) return;
+  if (!error) return warnOfSleep();
   toast(error, { kind: "warn" });
   if (!mapShows()) ownScreen();
 }

@@ -32,6 +32,9 @@ export function makeRail({ s, root }: Pick<ShowView, "s" | "root">): Rail {
   };
   const toggle = () => (isAway() || isInUse() ? show() : hide());
   buttons.addEventListener("click", () => root.isConnected && show());
-  root.querySelector("#mpEdge")?.addEventListener("click", show);
+  root.querySelector("#mpEdge")?.addEventListener("click", () => {
+    show();
+    buttons.querySelector("button")?.focus({ preventScroll: true }); // the edge itself has gone
+  });
   return { show, hide, toggle, stop: () => clearTimeout(hiding) };
 }
