@@ -117,9 +117,13 @@ export const GRID_TYPES: Choices<GridShape> = [
 /** Maps that have left the library in memory. Their pictures go with the next list that is written without them. */
 const leaving = new Set<string>();
 
+/** Maps whose pictures the device does not keep. The next page would list them in vain. */
+const fleeting = new Set<string>();
+
 async function saveMaps(): Promise<Outcome> {
   const gone = [...leaving];
-  const written = await kv.set("maps", kept.maps);
+  const lasting = kept.maps.filter(({ id }) => !fleeting.has(id));
+  const written = await kv.set("maps", lasting);
   if (!written.ok) return written;
   for (const id of gone) {
     leaving.delete(id);
@@ -150,6 +154,7 @@ export type AddedMap =
 export async function addImage(rec: ImageMap, picture: TakenPicture, instead?: string): Promise<AddedMap> {
   const stored = await blobs.put(`img:${rec.id}`, picture.blob);
   if (!stored.ok) return stored;
+  if (!stored.durable) fleeting.add(rec.id);
   // Without one the library shows the map's name alone.
   if (picture.thumb) await blobs.put(`thumb:${rec.id}`, picture.thumb);
 
