@@ -1,0 +1,371 @@
+import {
+  blend,
+  type Colour,
+  everywhere,
+  type Field,
+  fromWay,
+  grain,
+  heightAt,
+  lay,
+  mix,
+  NOTHING,
+  noise,
+  ramp,
+  scatter,
+  shade,
+  stain,
+} from "./field";
+import { between, cover, EARTH, earth, meadow, OLDWOOD } from "./ground";
+import { bark, crown, litter, log, oneLeaf, rod, root, stump, tufts } from "./growth";
+import type { Plan } from "./plan";
+import { pebbles, rock } from "./stones";
+import { beside, board } from "./things";
+
+const WATER = -0.42;
+const FRESH: Colour = [0.54, 0.335, 0.145];
+const MOOR: Colour = [0.34, 0.34, 0.31];
+
+/** Ways that feet made, as lines of points; how far from the nearest a point lies. */
+const paths = [
+  [
+    [0, 11.5],
+    [5, 12.4],
+    [9.5, 13.4],
+    [15.5, 12.5],
+    [15.6, 15],
+    [14.4, 18],
+  ],
+  [
+    [15.5, 12.5],
+    [18.6, 8.6],
+    [19.3, 5],
+    [18.6, 0],
+  ],
+] as const;
+const fromPath = (x: number, y: number) => Math.min(...paths.map((way) => fromWay(x, y, way)));
+
+/** How far above the low bank a point lies: the north is half a man higher. */
+const foot = (x: number) => 5.2 + 1.5 * Math.sin(x * 0.28 + 0.4);
+const aboveBank = (x: number, y: number) => foot(x) - y + 0.55 * noise(x * 0.9, y * 0.9) + 0.14 * noise(x * 4, y * 4);
+
+/** The hole that the oak's roots left. */
+const pit = (x: number, y: number) => Math.hypot((x - 4) / 1.5, (y - 8.3) / 2) + 0.2 * noise(x * 1.5, y * 1.5);
+
+function draw(F: Field): void {
+  const [grass, soil, mud] = [meadow([0.165, 0.205, 0.095]), earth(), earth([0.17, 0.135, 0.095])];
+  cover(F, (x, y) => {
+    const up = aboveBank(x, y);
+    const path = ramp(1.05, 0.35, fromPath(x, y) + 0.8 * grain(x * 0.8, y * 0.8));
+    const face = ramp(-0.75, -0.55, up) * ramp(0.22, 0.02, up) * (1 - path);
+    const hole = pit(x, y);
+    const shadeTrees = ramp(3.2, 0.4, Math.min(x, y, 24 - x, 18 - y) + grain(x * 0.5, y * 0.5) * 3);
+    const [z, c] = between(
+      between(grass(x, y), soil(x, y), Math.max(path, face, 0.75 * shadeTrees)),
+      mud(x, y),
+      ramp(1.25, 0.95, hole),
+    );
+    const wide = mix(0.7, 2.2, path);
+    return [z + 0.85 * ramp(-wide, 0.05, up) - 0.05 * path - 1.15 * ramp(1.05, 0.3, hole), shade(c, 1 - 0.3 * face)];
+  });
+
+  // Roots hang out of the bank where the earth has gone.
+  scatter(F, 60, [0.5, 0, 23.5, 1], (x, _y, chance) => {
+    const y = foot(x) - 0.05;
+    if (fromPath(x, y) > 1.5)
+      root(F, x, y, 1.57 + (chance() - 0.5) * 1.8, 0.5 + chance() * 0.7, 0.045 + chance() * 0.04, (px, py) =>
+        heightAt(F, px, py),
+      );
+  });
+  pebbles(
+    F,
+    420,
+    everywhere(F),
+    (x, y) => fromPath(x, y) < 1.6 || pit(x, y) < 1.3 || Math.abs(aboveBank(x, y) + 0.5) < 0.4,
+  );
+  tufts(F, 40000, everywhere(F), (x, y) => {
+    const up = aboveBank(x, y);
+    const isBare = pit(x, y) < 1.1 || (up > -0.75 && up < 0.02 && fromPath(x, y) > 0.9);
+    return isBare
+      ? 0.02
+      : fromPath(x, y) < 0.8
+        ? 0.06
+        : ramp(0, 3, Math.min(x, y, 24 - x, 18 - y)) * ramp(-0.55, 0, noise(x * 0.6 + 4, y * 0.6));
+  });
+  // The bank's edge hangs over in long grass.
+  tufts(F, 1500, [0, 2.5, 24, 8], (x, y) => (Math.abs(aboveBank(x, y) - 0.1) < 0.14 && fromPath(x, y) > 1 ? 1 : 0), {
+    long: 0.2,
+  });
+
+  for (const [x, y, r] of [
+    [9.5, 2.6, 0.85],
+    [10.6, 3.2, 0.4],
+    [21.2, 12.6, 0.8],
+    [21.9, 13.5, 0.5],
+    [20.5, 13.3, 0.35],
+    [2.4, 13.4, 0.45],
+  ] as const)
+    rock(F, x, y, r, F.chance, { colour: MOOR, flat: 0.75 });
+  stain(F, everywhere(F), [0.2, 0.23, 0.11], (x, y, z) =>
+    z > (aboveBank(x, y) > 0 ? 0.95 : 0.1) + 0.12 ? 0.6 * ramp(-0.05, 0.25, grain(x * 1.8, y * 1.8)) : 0,
+  );
+  for (const [x, y] of [
+    [8.6, 3.4],
+    [12.4, 6.3],
+    [7.2, 10.6],
+    [21.9, 6.9],
+    [2.4, 10.4],
+    [8.6, 14.9],
+    [13.1, 16.3],
+    [18.8, 15.9],
+    [16.6, 3.2],
+    [5.8, 3.4],
+    [20.4, 11.4],
+    [1.9, 5.4],
+    [10.2, 11.6],
+  ] as const)
+    fern(F, x, y, 0.5 + F.chance() * 0.25);
+
+  oak(F);
+  ring(F);
+  for (const [x, y, r] of [
+    [8.2, 16.4, 1.4],
+    [10.2, 15.9, 1.0],
+    [21.0, 8.4, 1.3],
+    [22.2, 9.6, 1.1],
+    [13.2, 4.0, 1.1],
+    [3.4, 15.4, 1.0],
+  ] as const)
+    brambles(F, x, y, r);
+
+  litter(
+    F,
+    3600,
+    everywhere(F),
+    [0.26, 0.19, 0.09],
+    (x, y, z) => z < 1.3 && noise(x * 0.5, y * 0.5) + ramp(4, 0, Math.min(x, y, 24 - x, 18 - y)) > -0.2,
+  );
+  wood(F);
+}
+
+/** The oak that fell, from its torn roots to its bare crown. */
+function oak(F: Field): void {
+  const paint = bark([0.25, 0.205, 0.155], 0.6);
+  const along = (t: number) => [mix(5.6, 13.4, t), mix(8.5, 9.5, t) + 0.2 * Math.sin(t * 5)] as const;
+  // The plate of earth stands upright: a wall of roots, highest in its middle.
+  for (let k = 0; k < 60; k++) {
+    const v = (F.chance() - 0.5) * 3.4;
+    const high = 1.25 * Math.sqrt(Math.max(0, 1 - (v / 1.8) ** 2));
+    rock(F, 5.1 + F.chance() * 0.4 + 0.14 * v, 8.4 + v, 0.13 + F.chance() * 0.26, F.chance, {
+      colour: shade(EARTH, 0.75 + F.chance() * 0.4),
+      lie: high,
+      flat: 0.6,
+    });
+  }
+  for (let k = 0; k < 34; k++) {
+    const v = (F.chance() - 0.5) * 3.2;
+    const turn = Math.PI - v * 0.5 + (F.chance() - 0.5) * 1.1;
+    const high = 1.4 * Math.sqrt(Math.max(0.1, 1 - (v / 1.9) ** 2));
+    root(
+      F,
+      5.25 + 0.14 * v,
+      8.4 + v,
+      turn,
+      0.7 + F.chance() * 1.1,
+      0.05 + F.chance() * 0.08,
+      (x) => high - 0.2 * Math.max(0, 5 - x),
+      paint,
+    );
+  }
+  rod(
+    F,
+    Array.from(
+      { length: 13 },
+      (_, k) => [...along(k / 12), mix(0.62, 0.36, k / 12) + (k === 0 ? 0.22 : 0), 0.05] as const,
+    ),
+    paint,
+    0.08,
+  );
+  for (const [t, turn, long, r] of [
+    [0.62, -0.8, 2.2, 0.17],
+    [0.74, 1.15, 1.9, 0.15],
+    [0.86, -0.5, 2.6, 0.19],
+    [0.96, 0.8, 1.9, 0.16],
+    [1, 0.0, 2.5, 0.25],
+    [1, -0.4, 2.8, 0.2],
+  ] as const) {
+    const [x, y] = along(t);
+    root(F, x, y, turn, long, r, (px, py) => 0.4 - 0.06 * Math.hypot(px - x, py - y), paint);
+  }
+  for (const [x, y, r] of [
+    [15.9, 8.3, 0.55],
+    [15.5, 9.9, 0.4],
+    [14.4, 7.2, 0.4],
+  ] as const)
+    crown(F, x, y, r, { colour: [0.22, 0.165, 0.07], high: 0.2, leaf: 0.06, lie: 0.3 });
+  // Plates of fungus on the side that gets no sun.
+  scatter(F, 26, [0.15, 0, 0.7, 1], (t, side, chance) => {
+    const [x, y] = along(t);
+    const r = 0.05 + chance() * 0.08;
+    lay(
+      F,
+      { x, y: y + 0.42 + side * 0.1, long: 2 * r, wide: 2 * r },
+      (u, v) => (Math.hypot(u, v) > r ? NOTHING : 0.5 + chance() * 0.01),
+      (u, v) => shade([0.44, 0.36, 0.24], 1.1 - 0.5 * (Math.hypot(u, v) / r)),
+    );
+  });
+}
+
+/** Stumps in a ring around a cold fire; one was felled this morning. */
+function ring(F: Field): void {
+  const fire = [15.5, 12.5] as const;
+  stain(
+    F,
+    [14, 11, 17, 14],
+    [0.05, 0.045, 0.04],
+    (x, y) => 0.9 * ramp(0.75, 0.2, Math.hypot(x - fire[0], y - fire[1]) + 0.3 * grain(x * 2, y * 2)),
+  );
+  for (let k = 0; k < 11; k++)
+    rock(
+      F,
+      fire[0] + Math.cos(k * 0.571) * 0.56,
+      fire[1] + Math.sin(k * 0.571) * 0.56,
+      0.14 + F.chance() * 0.05,
+      F.chance,
+      { colour: shade(MOOR, 0.8) },
+    );
+  for (const turn of [0.4, 1.5, 2.4])
+    rod(
+      F,
+      [
+        [fire[0] - Math.cos(turn) * 0.34, fire[1] - Math.sin(turn) * 0.34, 0.06, 0.04],
+        [fire[0] + Math.cos(turn) * 0.3, fire[1] + Math.sin(turn) * 0.3, 0.05, 0.06],
+      ],
+      () => shade([0.09, 0.085, 0.08], 0.7 + F.chance() * 0.9),
+    );
+
+  for (const [x, y] of [
+    [12.5, 11.5],
+    [13.5, 14.5],
+    [16.5, 15.5],
+    [18.5, 14.5],
+    [18.5, 12.5],
+  ] as const) {
+    stump(F, x, y, 0.42 + F.chance() * 0.1, 0.42, shade(OLDWOOD, 0.85 + F.chance() * 0.2));
+  }
+  const [sx, sy] = [17.5, 10.5];
+  stump(F, sx, sy, 0.56, 0.45, FRESH);
+  scatter(F, 190, [0, 0, 1, 1], (a, b, chance) => {
+    const [x, y] = [sx + Math.cos(a * 6.3) * (0.55 + b * b * 1.2), sy + Math.sin(a * 6.3) * (0.55 + b * b)];
+    const lie = heightAt(F, x, y);
+    lay(
+      F,
+      { x, y, long: 0.05 + chance() * 0.09, wide: 0.025 + chance() * 0.03, turn: chance() * 3 },
+      () => lie + 0.03,
+      () => shade(FRESH, 0.95),
+    );
+  });
+  const axe = { x: sx + 0.1, y: sy - 0.15, turn: -0.6 };
+  board(F, { ...beside(axe, 0.38, 0), long: 0.85, wide: 0.07 }, 0.07, { lie: 0.62, colour: [0.42, 0.3, 0.17] });
+  board(F, { ...beside(axe, -0.02, 0.05), long: 0.13, wide: 0.3 }, 0.1, { lie: 0.62, colour: [0.4, 0.41, 0.42] });
+  // What was cut from it lies ready to be dragged away.
+  for (const [k, y] of [9.2, 9.62, 9.4].entries())
+    log(F, { x: 19.9 + 0.1 * k, y: y + 1.2, long: 2.1, wide: 0.4, turn: 0.12 }, k === 2 ? 0.36 : 0, FRESH);
+}
+
+/** Thorny canes in arches, with their leaves and berries. */
+function brambles(F: Field, x: number, y: number, r: number): void {
+  const lie = aboveBank(x, y) > 0 ? 0.85 : 0;
+  scatter(F, Math.round(r * r * 55), [0, 0, 1, 1], (a, b, chance) => {
+    const [sx, sy] = [x + Math.cos(a * 6.3) * Math.sqrt(b) * r, y + Math.sin(a * 6.3) * Math.sqrt(b) * r];
+    const [turn, long, arch] = [chance() * 6.3, 0.6 + chance() * 0.8, 0.35 + chance() * 0.35];
+    const knots = Array.from({ length: 7 }, (_, k) => {
+      const t = k / 6;
+      return [
+        sx + Math.cos(turn + t * 0.8) * long * t,
+        sy + Math.sin(turn + t * 0.8) * long * t,
+        0.024,
+        lie + 0.08 + arch * Math.sin(t * Math.PI),
+      ] as const;
+    });
+    rod(F, knots, () => [0.24, 0.11, 0.085]);
+    for (const [px, py, , z = 0] of knots.slice(1)) {
+      for (let k = 0; k < 3; k++)
+        oneLeaf(
+          F,
+          px + (chance() - 0.5) * 0.18,
+          py + (chance() - 0.5) * 0.18,
+          chance() * 6.3,
+          0.06 + chance() * 0.035,
+          z + 0.04 + chance() * 0.06,
+          shade([0.13, 0.175, 0.085], 0.6 + chance() * 0.75),
+        );
+      if (chance() < 0.3)
+        oneLeaf(F, px, py, 0, 0.032, z + 0.16, chance() < 0.6 ? [0.05, 0.025, 0.06] : [0.3, 0.04, 0.05]);
+    }
+  });
+}
+
+/** A rosette of long fronds. */
+function fern(F: Field, x: number, y: number, r: number): void {
+  const lie = heightAt(F, x, y);
+  const [from, count] = [F.chance() * 6, 7 + Math.floor(F.chance() * 4)];
+  for (let k = 0; k < count; k++) {
+    const turn = from + (k / count) * 6.283 + (F.chance() - 0.5) * 0.4;
+    const [long, tone] = [r * (0.8 + F.chance() * 0.4), 0.75 + F.chance() * 0.5];
+    lay(
+      F,
+      { ...beside({ x, y, turn }, long / 2, 0), long, wide: long * 0.42 },
+      (u, v) => {
+        const t = u / long + 0.5;
+        const side = 0.2 * long * Math.sin(Math.min(1, t * 1.6 + 0.12) * Math.PI * 0.5) * (1 - t) ** 0.6;
+        const leaflet =
+          Math.abs(((u - Math.abs(v) * 0.6) / long) * 17 - Math.round(((u - Math.abs(v) * 0.6) / long) * 17)) < 0.34;
+        return Math.abs(v) > side || !(leaflet || Math.abs(v) < 0.012)
+          ? NOTHING
+          : lie + 0.12 + 0.35 * Math.sin(t * 2.6) * r - 0.25 * Math.abs(v);
+      },
+      (u) => shade([0.17, 0.25, 0.095], tone * (0.75 + 0.5 * (u / long + 0.5))),
+    );
+  }
+}
+
+/** The wood around, thickest in the corners. */
+function wood(F: Field): void {
+  for (const [x, y, r] of [
+    [0.8, 1.2, 2.5],
+    [3.9, 0.2, 1.9],
+    [7.0, 0.0, 1.7],
+    [11.3, -0.4, 1.8],
+    [14.8, -0.2, 1.6],
+    [22.6, 0.8, 2.4],
+    [23.7, 4.2, 1.7],
+    [0.0, 4.6, 1.6],
+    [-0.3, 8.4, 1.3],
+    [0.6, 16.6, 2.3],
+    [4.2, 18.2, 1.9],
+    [7.4, 18.4, 1.5],
+    [11.4, 18.6, 1.4],
+    [18.4, 18.5, 1.8],
+    [22.3, 17.2, 2.5],
+    [24.2, 13.2, 1.6],
+    [24.5, 10.2, 1.4],
+  ] as const) {
+    crown(F, x, y, r, {
+      high: 1.3,
+      lie: 0.6,
+      colour: blend([0.13, 0.185, 0.08], [0.19, 0.18, 0.08], F.chance() * 0.8),
+    });
+  }
+}
+
+export const clearing: Plan = {
+  id: "clearing",
+  name: "Forest clearing",
+  cols: 24,
+  rows: 18,
+  seed: 58,
+  notes:
+    "Paths come in from the west, the south and the north; a fallen oak, a low bank and brambles give cover, and there is deep water in the hole that its roots left.",
+  light: { water: WATER, shore: [0.1, 0.11, 0.07], deep: [0.04, 0.05, 0.035], clear: 0.3 },
+  draw,
+};

@@ -1,0 +1,311 @@
+import {
+  type Box,
+  type Colour,
+  dig,
+  everywhere,
+  type Field,
+  fromWay,
+  grain,
+  grained,
+  heightAt,
+  lay,
+  mix,
+  NOTHING,
+  noise,
+  put,
+  ramp,
+  shade,
+  stain,
+} from "./field";
+import { between, cover, EARTH, earth, STONE, slabs } from "./ground";
+import { bark, root } from "./growth";
+import type { Plan } from "./plan";
+import { block, column, lining, mass, outside, pebbles, spill, steps, unseen } from "./stones";
+import { beside, candle, door, type Stand, well } from "./things";
+
+const BONE: Colour = [0.5, 0.46, 0.36];
+
+const WEST: Box = [2, 5, 11, 15];
+const CROSSING: Box = [12, 7, 18, 13];
+const EAST: Box = [19, 4, 28, 16];
+const CHAPEL: Box = [11, 1, 19, 5];
+const STAIR: Box = [13, 14, 17, 20];
+// Doors and niches reach a little into the rooms, so that no sliver of wall stays between.
+const doorways: readonly Box[] = [
+  [10.8, 9, 12.2, 10],
+  [17.8, 10, 19.2, 11],
+  [14, 4.8, 15, 7.2],
+  [15, 12.8, 16, 14.2],
+  [18.8, 4, 19.2, 5],
+];
+const northWay: readonly Box[] = [
+  [6, 2, 7, 5.2],
+  [6, 2, 11.2, 3],
+];
+const niches: readonly Box[] = [
+  [2, 4.4, 3, 5.2],
+  [4, 4.4, 5, 5.2],
+  [8, 4.4, 9, 5.2],
+  [2, 14.8, 3, 15.6],
+  [4, 14.8, 5, 15.6],
+  [6, 14.8, 7, 15.6],
+  [8, 14.8, 9, 15.6],
+];
+const halls = outside([WEST, CROSSING, EAST, CHAPEL, STAIR, ...doorways, ...northWay, ...niches]);
+
+/** Where robbers dug their own way from the stair to the eastern hall. */
+const burrow = [
+  [17, 17.5],
+  [18.6, 18.3],
+  [20.4, 17.8],
+  [21.8, 18.2],
+  [22.6, 17.1],
+  [22.4, 15.8],
+] as const;
+const dug = (x: number, y: number) => fromWay(x, y, burrow) - 0.78 + 0.2 * noise(x * 1.7, y * 1.7);
+const away = (x: number, y: number) => Math.min(halls(x, y), dug(x, y));
+
+/** A stone coffin of one square by two. Its head lies at the far end of `turn`. */
+function grave(F: Field, at: Stand, lid: "figure" | "sword" | "moved" | "broken"): void {
+  const lie = heightAt(F, at.x, at.y);
+  const tone = 0.86 + F.chance() * 0.2;
+  const paint = grained(shade(STONE, tone));
+  block(F, { ...at, long: 1.92, wide: 0.94 }, 0.1, { paint: grained(shade(STONE, tone * 0.85)), lie });
+  block(F, { ...at, long: 1.8, wide: 0.82 }, 0.46, { paint, lie });
+  if (lid === "moved") {
+    lay(
+      F,
+      { ...at, long: 1.56, wide: 0.6 },
+      () => lie + 0.47,
+      () => [0, 0, 0],
+    );
+    dig(F, [at.x - 1, at.y - 1, at.x + 1, at.y + 1], (x, y) =>
+      Math.abs(x - at.x) < 0.3 && Math.abs(y - at.y) < 0.78 ? 0.6 : 0,
+    );
+    stain(F, [at.x - 0.3, at.y - 0.78, at.x + 0.3, at.y + 0.78], shade(EARTH, 0.6), () => 1);
+    bones(F, at, lie - 0.1);
+    slab(F, { ...beside(at, 0.18, -0.62), turn: (at.turn ?? 0) + 0.3 }, lie + 0.4, shade(STONE, tone * 1.04), "sword");
+    return;
+  }
+  slab(F, at, lie + 0.46, shade(STONE, tone * 1.05), lid);
+}
+
+/** A lid, with what the mason carved on it. */
+function slab(F: Field, at: Stand, lie: number, colour: Colour, carved: "figure" | "sword" | "broken"): void {
+  const oval = (u: number, v: number, cu: number, ru: number, rv: number, high: number) =>
+    high * Math.sqrt(Math.max(0, 1 - ((u - cu) / ru) ** 2 - (v / rv) ** 2));
+  const relief = (u: number, v: number) => {
+    if (carved === "broken") return -0.12 * ramp(0.03, 0, Math.abs(u - 0.1 - 0.4 * v - 0.12 * noise(v * 9, 3)));
+    if (carved === "sword") {
+      const blade = Math.abs(v) < 0.045 * ramp(-0.75, -0.6, u) && u < 0.62;
+      const hilt = Math.abs(u - 0.34) < 0.035 && Math.abs(v) < 0.2;
+      return blade || hilt || Math.hypot(u - 0.64, v) < 0.06 ? 0.07 : 0;
+    }
+    const robe = oval(u, v, -0.12, 0.62, 0.2 - 0.05 * u, 0.17) + 0.02 * Math.sin(v * 60) * ramp(0, -0.3, u);
+    const arms =
+      0.17 *
+      Math.sqrt(
+        ramp(
+          0.055,
+          0.01,
+          fromWay(u, Math.abs(v), [
+            [0.36, 0.19],
+            [0.12, 0.16],
+            [0.2, 0.02],
+          ]),
+        ),
+      );
+    const pillow = Math.abs(u - 0.62) < 0.15 && Math.abs(v) < 0.24 ? 0.05 : 0;
+    return Math.max(robe, arms, pillow, oval(u, v, 0.58, 0.13, 0.11, 0.22));
+  };
+  lay(
+    F,
+    { ...at, long: 1.7, wide: 0.72 },
+    (u, v, _, x, y) => {
+      const inward = Math.min(0.84 - Math.abs(u), 0.35 - Math.abs(v)) + 0.01 * noise(x * 9, y * 9);
+      return inward < 0 ? NOTHING : lie + 0.12 - 0.05 * ramp(0.05, 0, inward) + relief(u, v);
+    },
+    (u, v, x, y) => shade(grained(colour)(x, y), 1 + 1.1 * relief(u, v)),
+  );
+}
+
+function skull(F: Field, at: Stand, lie: number): void {
+  lay(
+    F,
+    { ...at, long: 0.2, wide: 0.15 },
+    (u, v) => {
+      const brow = 1 - ((u + 0.02) / 0.08) ** 2 - (v / 0.07) ** 2;
+      const jaw = Math.abs(v) < 0.04 && u > 0 && u < 0.095 ? 0.035 : NOTHING;
+      return brow < 0 ? lie + jaw : lie + Math.max(jaw, 0.03 + 0.1 * Math.sqrt(brow));
+    },
+    (u, v) =>
+      Math.hypot(u - 0.035, Math.abs(v) - 0.03) < 0.018 || Math.hypot(u - 0.068, v) < 0.009 ? [0.05, 0.04, 0.03] : BONE,
+  );
+}
+
+function bones(F: Field, at: Stand, lie: number): void {
+  const head = beside(at, 0.58, 0.02);
+  skull(F, { ...head, turn: (at.turn ?? 0) + 0.3 }, lie);
+  const bone = (u: number, v: number, turn: number, long: number) => {
+    const p = beside(at, u, v);
+    block(F, { ...p, turn: (at.turn ?? 0) + turn, long, wide: 0.04 }, 0.05, { lie, paint: grained(BONE), worn: 0.01 });
+  };
+  bone(0.2, 0, 0, 0.55);
+  for (let k = 0; k < 5; k++) bone(0.38 - k * 0.08, 0, Math.PI / 2, 0.26 - k * 0.015);
+  for (const side of [-1, 1]) {
+    bone(0.22, side * 0.18, side * 0.12, 0.42);
+    bone(-0.3, side * 0.08, side * 0.05, 0.62);
+  }
+}
+
+function draw(F: Field): void {
+  const floor = slabs(F, { gone: 0.04, cracked: 0.45, moss: 0.1, large: 0.5, colour: [0.34, 0.325, 0.29] });
+  const soil = earth([0.2, 0.165, 0.12]);
+  cover(F, (x, y) => {
+    const fallen = Math.max(
+      ramp(3.4, 1.6, Math.hypot((x - 13.9) * 0.8, y - 0.6) + 0.9 * noise(x, y)),
+      ramp(2.6, 1.2, Math.hypot(x - 27.8, y - 4.2) + 0.6 * noise(x, y)),
+    );
+    const [z, c] = between(floor(x, y), soil(x, y), Math.max(fallen, halls(x, y) > -0.1 ? ramp(0.3, 0, dug(x, y)) : 0));
+    return [z + 0.45 * fallen, c];
+  });
+
+  // The eastern hall ends in a floor two steps higher, where the founder lies.
+  put(
+    F,
+    [25, 4, 28, 16],
+    (_x, _y, under) => under + 0.34,
+    (x, y) =>
+      shade(
+        between(floor(x, y), soil(x, y), ramp(2.6, 1.2, Math.hypot(x - 27.8, y - 4.2) + 0.6 * noise(x, y)))[1],
+        1.06,
+      ),
+  );
+  steps(F, { x: 24.7, y: 10, long: 0.8, wide: 12 }, 2, 0.17, shade(STONE, 0.8));
+  steps(F, { x: 15, y: 18.1, long: 3.8, wide: 4, turn: Math.PI / 2 }, 8, 0.13, shade(STONE, 0.76));
+  // Feet and water have polished the way from door to door.
+  stain(
+    F,
+    everywhere(F),
+    [0.4, 0.38, 0.33],
+    (x, y) => 0.3 * ramp(0.9, 0.2, Math.abs(y - 9.8 - 0.3 * noise(x * 0.5, 2)) + 0.7 * grain(x, y)),
+  );
+
+  mass(F, away, lining(halls, shade(STONE, 0.82)));
+
+  const [up, down] = [-Math.PI / 2, Math.PI / 2];
+  const lids = ["figure", "sword", "figure", "broken", "sword", "figure", "moved", "figure"] as const;
+  for (const [k, lid] of lids.entries())
+    grave(F, { x: 3.5 + 2 * (k % 4), y: k < 4 ? 7 : 13, turn: k < 4 ? up : down }, lid);
+  for (const [x, y, lid] of [
+    [21.5, 6, "sword"],
+    [23.5, 6, "figure"],
+    [21.5, 14, "figure"],
+    [23.5, 14, "broken"],
+  ] as const)
+    grave(F, { x, y, turn: y < 10 ? up : down }, lid);
+  grave(F, { x: 26.5, y: 10 }, "figure");
+  for (const [x, y, high] of [
+    [20.5, 8.5, 1.2],
+    [23.5, 8.5, 1.2],
+    [20.5, 11.5, 0.5],
+    [23.5, 11.5, 1.2],
+    [12.5, 7.5, 1.2],
+    [17.5, 7.5, 1.2],
+    [12.5, 12.5, 1.2],
+    [17.5, 12.5, 1.2],
+  ] as const)
+    column(F, x, y, high);
+  spill(F, 20.8, 12.2, 40, 0.24, 1.1);
+  spill(F, 27.6, 4.5, 80, 0.36, 1.7);
+  spill(F, 22.3, 15.9, 34, 0.24, 0.9);
+  spill(F, 17.1, 17.5, 24, 0.22, 0.7);
+
+  well(F, 15, 10, { gap: (turn) => ramp(0.35, 0.6, Math.abs(turn - 0.6)) });
+  put(
+    F,
+    [14, 9, 16, 11],
+    (x, y) => (Math.hypot(x - 15, y - 10) < 0.66 ? -1.6 : NOTHING),
+    (x, y) =>
+      shade(
+        [0.05, 0.42, 0.37],
+        1 + 0.5 * grain(x * 4, y * 7, 3) - 0.7 * ramp(0.2, 0.66, Math.hypot(x - 15.1, y - 10.1)),
+      ),
+  );
+  F.flames.push({ x: 15, y: 10, z: 1.4, reach: 3.6, colour: [0.08, 0.62, 0.55] });
+  spill(F, 15.9, 10.7, 14, 0.2, 0.5);
+
+  door(F, { x: 11.02, y: 9, turn: Math.PI });
+  door(F, { x: 19, y: 11, turn: 0 });
+  door(F, { x: 16, y: 14, turn: Math.PI / 2 });
+  door(F, { x: 14, y: 5, turn: -Math.PI / 2 });
+
+  // Roots broke the chapel's north wall, and the earth came in behind them.
+  spill(F, 13.7, 1.0, 90, 0.32, 1.6);
+  const fall = (_x: number, y: number) => mix(1.7, 0.1, ramp(0.5, 2.9, y));
+  for (const [x, turn, long, r] of [
+    [11.9, 1.9, 2.8, 0.12],
+    [12.6, 1.6, 4.4, 0.2],
+    [13.5, 1.3, 5.2, 0.24],
+    [14.3, 1.0, 4.6, 0.18],
+    [15.0, 0.7, 4.4, 0.15],
+    [15.5, 0.35, 3.0, 0.1],
+  ] as const)
+    root(F, x, 0.3, turn, long, r * 1.15, fall, bark([0.3, 0.235, 0.165], 0.25));
+  block(F, { x: 17.5, y: 3, long: 1, wide: 1.9 }, 0.6, { paint: grained(shade(STONE, 0.98)) });
+
+  for (const [x, y] of [
+    [2.5, 4.7],
+    [4.5, 4.7],
+    [8.5, 4.7],
+    [2.5, 15.3],
+    [4.5, 15.3],
+    [6.5, 15.3],
+    [8.5, 15.3],
+  ] as const) {
+    for (let k = 0; k < 6; k++)
+      skull(
+        F,
+        {
+          x: x - 0.34 + (k % 3) * 0.3 + F.chance() * 0.1,
+          y: y - 0.12 + Math.floor(k / 3) * 0.2,
+          turn: (y < 10 ? 1.57 : -1.57) + F.chance() - 0.5,
+        },
+        0.25 + F.chance() * 0.05,
+      );
+  }
+  lights(F);
+  pebbles(F, 700, everywhere(F), (x, y, z) => z < 0.6 && away(x, y) < 0 && grain(x * 0.6, y * 0.6) > -0.1);
+  unseen(F, away, 0.6, 1.9);
+}
+
+/** Candles in small groups, of which one gives the light. */
+function lights(F: Field): void {
+  for (const [x, y, reach] of [
+    [13.3, 8.8, 2.6],
+    [25.6, 8.9, 3.4],
+    [2.5, 9.9, 3.6],
+    [17.5, 2.5, 3.4],
+    [19.5, 4.5, 2.8],
+  ] as const) {
+    for (const [dx, dy] of [
+      [0, 0],
+      [0.19, 0.12],
+      [-0.06, 0.24],
+      [0.2, -0.14],
+    ] as const)
+      candle(F, x + dx, y + dy, heightAt(F, x + dx, y + dy), dx ? 0 : reach);
+  }
+}
+
+export const crypt: Plan = {
+  id: "crypt",
+  name: "Crypt halls",
+  cols: 30,
+  rows: 20,
+  seed: 31,
+  notes:
+    "Down the southern stair, through a robbers' burrow or past the roots in the chapel: two halls of graves meet in a crossing of narrow doors around an open well.",
+  light: { sun: [0.86, 0.83, 0.75], sky: [0.35, 0.39, 0.45] },
+  draw,
+};

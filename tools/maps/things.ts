@@ -1,0 +1,576 @@
+// What people left: boards and what is made of them, vessels, carts, ropes, roofs.
+import {
+  type Box,
+  blend,
+  type Colour,
+  clamp,
+  eachPixel,
+  type Field,
+  grain,
+  grained,
+  hash,
+  heightAt,
+  lay,
+  NOTHING,
+  noise,
+  type Place,
+  put,
+  ramp,
+  scatter,
+  shade,
+} from "./field";
+import { EARTH, GRASS, IRON, OLDWOOD, STONE, STRAW, WOOD, woodGrain } from "./ground";
+import { type Knot, rod } from "./growth";
+
+/** Where a thing stands and how far it is turned, in radians clockwise. */
+export interface Stand {
+  x: number;
+  y: number;
+  turn?: number;
+}
+
+/** A point given along a thing's length and width, on the map. */
+export function beside({ x, y, turn = 0 }: Stand, u: number, v: number): { x: number; y: number; turn: number } {
+  const [cos, sin] = [Math.cos(turn), Math.sin(turn)];
+  return { x: x + u * cos - v * sin, y: y + u * sin + v * cos, turn };
+}
+
+// ---------------------------------------------------------------- wood
+
+export interface Board {
+  lie?: number; // height of its underside
+  colour?: Colour;
+  ragged?: number; // how far its ends are broken
+}
+
+/** One board, as high as it is thick. */
+export function board(F: Field, place: Place, high: number, { lie, colour = WOOD, ragged = 0 }: Board = {}): void {
+  const base = lie ?? heightAt(F, place.x, place.y);
+  const id = F.chance();
+  lay(
+    F,
+    place,
+    (u, v, _, x, y) => {
+      const end = place.long / 2 - Math.abs(u) - ragged * (0.5 + 0.5 * noise(v * 24 + id * 9, u > 0 ? 3 : 7));
+      const inward = Math.min(end, place.wide / 2 - Math.abs(v)) + 0.006 * noise(x * 12, y * 12);
+      return inward < 0 ? NOTHING : base + high - 0.03 * ramp(0.025, 0, inward);
+    },
+    (u, v) => {
+      const [line, knot] = woodGrain(u + id * 50, v, id);
+      const edge = ramp(0.03, 0.01, Math.min(place.long / 2 - Math.abs(u), place.wide / 2 - Math.abs(v)));
+      return shade(colour, (0.82 + 0.34 * id) * (1 + line) * (1 - 0.35 * knot) * (1 + 0.12 * edge));
+    },
+  );
+}
+
+/** Boards side by side: a table's top, a hatch, a landing. */
+export function boarding(F: Field, place: Place, count: number, high: number, how: Board = {}): void {
+  const lie = how.lie ?? heightAt(F, place.x, place.y);
+  for (let k = 0; k < count; k++) {
+    const at = beside(place, (F.chance() - 0.5) * (how.ragged ?? 0.03), ((k + 0.5) / count - 0.5) * place.wide);
+    board(F, { ...at, long: place.long, wide: place.wide / count - 0.016 }, high + (F.chance() - 0.5) * 0.012, {
+      ...how,
+      lie,
+    });
+  }
+}
+
+export function table(F: Field, place: Place, colour = WOOD, high = 0.5): void {
+  for (const u of [-0.36, 0.36])
+    board(F, { ...beside(place, u * place.long, 0), long: 0.1, wide: place.wide + 0.05 }, high - 0.04, {
+      colour: shade(colour, 0.7),
+      lie: 0,
+    });
+  boarding(F, place, Math.max(2, Math.round(place.wide / 0.3)), high, { colour, lie: 0 });
+}
+
+export const bench = (F: Field, place: Place, colour = WOOD): void => boarding(F, place, 1, 0.28, { colour, lie: 0 });
+
+export function stool(F: Field, x: number, y: number, r = 0.2, colour = WOOD, lie = 0): void {
+  const id = F.chance();
+  put(
+    F,
+    [x - r, y - r, x + r, y + r],
+    (px, py) => {
+      const inward = r - Math.hypot(px - x, py - y);
+      return inward < 0 ? NOTHING : lie + 0.3 - 0.03 * ramp(0.03, 0, inward);
+    },
+    (px, py) => shade(colour, (0.85 + 0.3 * id) * (1 + woodGrain(px + id * 30, py - y, id)[0])),
+  );
+}
+
+/** A barrel that stands, with its head of boards between hoops. */
+export function barrel(
+  F: Field,
+  x: number,
+  y: number,
+  r = 0.37,
+  { lie = heightAt(F, x, y), high = 0.85, colour = WOOD, open = false as false | Colour } = {},
+): void {
+  const [turn, id] = [F.chance() * 3, F.chance()];
+  put(
+    F,
+    [x - r, y - r, x + r, y + r],
+    (px, py) => {
+      const d = Math.hypot(px - x, py - y) / r;
+      if (d > 1) return NOTHING;
+      return lie + high - (d > 0.86 ? 0.05 + 0.5 * (d - 0.86) : d < 0.74 ? (open ? 0.16 : 0.06) : 0);
+    },
+    (px, py) => {
+      const d = Math.hypot(px - x, py - y) / r;
+      const v = (py - y) * Math.cos(turn) - (px - x) * Math.sin(turn);
+      const u = (px - x) * Math.cos(turn) + (py - y) * Math.sin(turn);
+      if (d > 0.87) return shade(IRON, 1.3 + grain(px * 12, py * 12, 2));
+      const stave = Math.abs(Math.sin(Math.atan2(py - y, px - x) * 9));
+      if (d > 0.74) return shade(colour, 1.15 * (0.75 + 0.3 * ramp(0, 0.3, stave)));
+      if (open) return shade(open, 1 + 0.5 * grain(px * 9, py * 9, 2));
+      const joint = ramp(0.07, 0, Math.abs(v / (r * 0.36) - Math.round(v / (r * 0.36))));
+      return shade(
+        colour,
+        (0.82 + 0.25 * hash(Math.round(v / (r * 0.36) + 0.5), Math.floor(id * 99))) *
+          (1 + woodGrain(u, v, id)[0]) *
+          (1 - 0.5 * joint),
+      );
+    },
+  );
+}
+
+/** A barrel on its side. */
+export function cask(F: Field, at: Stand, long = 0.95, r = 0.36, lie = 0, colour = WOOD): void {
+  const id = F.chance();
+  lay(
+    F,
+    { ...at, long, wide: r * 2 },
+    (u, v) => {
+      const here = r * (1 - 0.22 * (u / (long / 2)) ** 2);
+      const hoop = hoops(u, long) ? 0.015 : 0;
+      return Math.abs(v) > here || Math.abs(u) > long / 2
+        ? NOTHING
+        : lie + 0.8 * r + Math.sqrt(here * here - v * v) + hoop;
+    },
+    (u, v) => {
+      if (hoops(u, long)) return shade(IRON, 1.4);
+      const stave = Math.asin(clamp(v / r, -1, 1)) * 4.2;
+      const joint = ramp(0.09, 0, Math.abs(stave - Math.round(stave)));
+      return shade(
+        colour,
+        (0.85 + 0.25 * hash(Math.round(stave + 0.5), Math.floor(id * 99))) *
+          (1 + woodGrain(u, v, id)[0]) *
+          (1 - 0.5 * joint),
+      );
+    },
+  );
+}
+const hoops = (u: number, long: number) => [0.2, 0.43].some((at) => Math.abs(Math.abs(u) - at * long) < 0.028);
+
+export function crate(F: Field, at: Stand, size = 0.8, high = 0.65, lie?: number, colour = OLDWOOD): void {
+  const base = lie ?? heightAt(F, at.x, at.y);
+  boarding(F, { ...at, long: size, wide: size }, 4, high, { lie: base, colour });
+  for (const side of [-1, 1]) {
+    board(F, { ...beside(at, 0, side * (size / 2 - 0.06)), long: size + 0.03, wide: 0.11 }, high + 0.04, {
+      lie: base,
+      colour,
+    });
+    board(
+      F,
+      {
+        ...beside({ ...at, turn: (at.turn ?? 0) + Math.PI / 2 }, 0, side * (size / 2 - 0.06)),
+        long: size - 0.22,
+        wide: 0.11,
+      },
+      high + 0.04,
+      { lie: base, colour },
+    );
+  }
+}
+
+/** A door that stands open: `x` and `y` are its hinge, and `turn` the way it points. */
+export function door(F: Field, { x, y, turn = 0 }: Stand, lie = heightAt(F, x, y), long = 0.92, colour = WOOD): void {
+  const middle = beside({ x, y, turn }, long / 2, 0);
+  board(F, { ...middle, long, wide: 0.13 }, 1.05, { lie, colour });
+  for (const u of [-0.3, 0.3])
+    board(F, { ...beside(middle, u * long, 0), long: 0.07, wide: 0.17 }, 1.07, { lie, colour: shade(IRON, 1.3) });
+}
+
+// ---------------------------------------------------------------- cloth and rope
+
+/** A full sack that lies on its side, tied at one end. */
+export function sack(F: Field, at: Stand, size = 0.62, lie?: number, colour: Colour = [0.4, 0.34, 0.24]): void {
+  const base = lie ?? heightAt(F, at.x, at.y);
+  const [id, half] = [F.chance() * 30, size / 2];
+  lay(
+    F,
+    { ...at, long: size * 1.3, wide: size * 0.8 },
+    (u, v) => {
+      const neck = u > half * 0.78;
+      const body = 1 - Math.abs(u / half) ** 3.2 - Math.abs(v / (size * 0.36)) ** 2.6;
+      const ear = neck && u < half * 1.25 && Math.abs(v) < 0.05 + (u - half * 0.78) * 0.55 ? 0.12 : NOTHING;
+      const creases = 0.03 * noise(u * 7 + id, v * 9) + 0.03 * Math.sin(v * 60) * ramp(0.3 * half, half, u);
+      return body > 0 ? base + Math.max(ear, size * 0.46 * Math.sqrt(body) + creases) : base + ear;
+    },
+    (u, v, x, y) => {
+      const tie = Math.abs(u - half * 0.9) < 0.022;
+      const weave = 0.1 * Math.sin(u * 190) * Math.sin(v * 190);
+      return shade(colour, tie ? 0.45 : 0.95 + weave + 0.4 * grain(x * 6, y * 6, 3));
+    },
+  );
+}
+
+export const ROPE: Colour = [0.4, 0.32, 0.2];
+
+/** Twisted rope along a way. */
+export const rope = (F: Field, knots: readonly Knot[], colour = ROPE): void =>
+  rod(F, knots, (along, across) => shade(colour, 0.72 + 0.45 * ramp(-0.4, 0.4, Math.sin(along * 60 + across * 2))), 0);
+
+// ---------------------------------------------------------------- carts and lamps
+
+/** A wheel that stands, seen from above: a narrow board that is highest in its middle. */
+function wheel(F: Field, at: Stand, r: number, lie: number): void {
+  lay(
+    F,
+    { ...at, long: r * 2, wide: 0.13 },
+    (u, v) => (Math.abs(u) > r || Math.abs(v) > 0.065 ? NOTHING : lie + r + Math.sqrt(r * r - u * u)),
+    (u, v) => (Math.abs(v) > 0.04 ? shade(IRON, 1.7) : shade(OLDWOOD, 0.8 + 0.3 * noise(u * 9, v * 40))),
+  );
+  board(F, { ...at, long: 0.14, wide: 0.24 }, r + 0.12, { lie, colour: shade(WOOD, 0.8) });
+}
+
+/** A wheel that lies flat, with its spokes. */
+export function fallenWheel(F: Field, x: number, y: number, r = 0.48, lie = heightAt(F, x, y)): void {
+  const turn = F.chance() * 3;
+  const isWood = (px: number, py: number) => {
+    const away = Math.hypot(px - x, py - y) / r;
+    const spoke = Math.abs(Math.sin((Math.atan2(py - y, px - x) + turn) * 4)) * away * r;
+    return away < 1 && (away > 0.8 || away < 0.24 || spoke < 0.13);
+  };
+  put(
+    F,
+    [x - r, y - r, x + r, y + r],
+    (px, py) => (isWood(px, py) ? lie + 0.11 + (Math.hypot(px - x, py - y) < r * 0.24 ? 0.07 : 0) : NOTHING),
+    (px, py) =>
+      Math.hypot(px - x, py - y) > r * 0.93
+        ? shade(IRON, 1.6)
+        : shade(OLDWOOD, 0.95 + 0.4 * grain(px * 12, py * 12, 2)),
+  );
+}
+
+/** A cart of two wheels; its shafts point along `turn`. Answers the height of its floor. */
+export function cart(
+  F: Field,
+  at: Stand,
+  { long = 2.3, wide = 1.25, lie = heightAt(F, at.x, at.y), colour = OLDWOOD } = {},
+): number {
+  const floor = lie + 0.5;
+  for (const v of [-0.42, 0.42])
+    rod(
+      F,
+      [
+        [...xy(beside(at, 0, v * wide)), 0.06, floor - 0.12],
+        [...xy(beside(at, long / 2 + 1.5, v * wide * 0.8)), 0.045, lie + 0.05],
+      ] as Knot[],
+      (along, across) => shade(colour, 0.8 + 0.4 * noise(along * 3, across * 6)),
+    );
+  boarding(F, { ...at, long, wide }, 5, 0.06, { lie: floor - 0.06, colour });
+  for (const side of [-1, 1]) {
+    wheel(F, beside(at, -0.1, side * (wide / 2 + 0.14)), 0.52, lie);
+    board(F, { ...beside(at, 0, side * (wide / 2)), long: long + 0.06, wide: 0.08 }, 0.3, { lie: floor, colour });
+  }
+  board(F, { ...beside({ ...at, turn: (at.turn ?? 0) + Math.PI / 2 }, 0, -long / 2), long: wide, wide: 0.08 }, 0.26, {
+    lie: floor,
+    colour,
+  });
+  return floor;
+}
+const xy = (p: { x: number; y: number }): [number, number] => [p.x, p.y];
+
+/** A lamp on a post: told by its arm and its shadow. */
+export function lamp(F: Field, { x, y, turn = 0 }: Stand, lie = heightAt(F, x, y), isLit = true): void {
+  rod(
+    F,
+    [
+      [x, y, 0.1, lie],
+      [x + 0.001, y, 0.1, lie + 1.5],
+    ],
+    () => shade(OLDWOOD, 0.75),
+  );
+  board(F, { ...beside({ x, y, turn }, 0.22, 0), long: 0.62, wide: 0.08 }, 0.08, {
+    lie: lie + 1.45,
+    colour: shade(OLDWOOD, 0.85),
+  });
+  const at = beside({ x, y, turn }, 0.48, 0);
+  lay(
+    F,
+    { ...at, long: 0.3, wide: 0.3 },
+    (u, v) =>
+      Math.max(Math.abs(u), Math.abs(v)) > 0.13 ? NOTHING : lie + 1.66 - Math.max(Math.abs(u), Math.abs(v)) * 0.9,
+    (u, v) =>
+      Math.max(Math.abs(u), Math.abs(v)) > 0.085 || Math.abs(Math.abs(u) - Math.abs(v)) < 0.012
+        ? shade(IRON, 1.2)
+        : isLit
+          ? [0.95, 0.62, 0.24]
+          : [0.3, 0.3, 0.25],
+  );
+  if (isLit) F.flames.push({ x: at.x, y: at.y, z: lie + 1.9, reach: 2.6, colour: [0.95, 0.52, 0.17] });
+}
+
+/** A rowing boat; its bow points along `turn`. */
+export function boat(F: Field, at: Stand, lie: number, long = 3, wide = 1.25, colour = OLDWOOD): void {
+  const half = (u: number) => {
+    const t = (2 * u) / long;
+    return (wide / 2) * (t > 0 ? 1 - t ** 2.6 : 1 - 0.45 * Math.abs(t) ** 3);
+  };
+  lay(
+    F,
+    { ...at, long, wide },
+    (u, v) => {
+      const inward = Math.min(half(u) - Math.abs(v), u + long / 2);
+      if (inward < 0) return NOTHING;
+      return lie + (inward < 0.09 ? 0.42 + 0.1 * Math.abs((2 * u) / long) ** 3 : 0.1 - 0.04 * ramp(0.5, 0, inward));
+    },
+    (u, v) => {
+      const inward = Math.min(half(u) - Math.abs(v), u + long / 2);
+      if (inward < 0.09) return shade(colour, 1.05 + woodGrain(u, 0, 0.3)[0]);
+      const joint = ramp(0.1, 0, Math.abs(v * 6 - Math.round(v * 6)));
+      return shade(colour, (0.72 + woodGrain(u, v, 0.7)[0]) * (1 - 0.5 * joint));
+    },
+  );
+  for (const u of [-0.3, 0.02, 0.28]) {
+    const thwart = {
+      ...beside(at, u * long, 0),
+      turn: (at.turn ?? 0) + Math.PI / 2,
+      long: 2 * half(u * long) - 0.1,
+      wide: 0.24,
+    };
+    board(F, thwart, 0.05, { lie: lie + 0.28, colour });
+  }
+  for (const side of [-0.16, 0.2]) {
+    const [a, b] = [beside(at, -0.4 * long, side), beside(at, 0.26 * long, side * 0.4)];
+    rod(
+      F,
+      [
+        [a.x, a.y, 0.06, lie + 0.34],
+        [(a.x * 5 + b.x) / 6, (a.y * 5 + b.y) / 6, 0.03, lie + 0.34],
+        [b.x, b.y, 0.028, lie + 0.34],
+      ],
+      () => shade(colour, 1.2),
+    );
+  }
+}
+
+// ---------------------------------------------------------------- vessels and food
+
+/** Something turned on a wheel: `rings` give its radius, height and colour, from the outside in. */
+export function vessel(
+  F: Field,
+  x: number,
+  y: number,
+  lie: number,
+  rings: readonly (readonly [r: number, high: number, colour: Colour])[],
+): void {
+  const r = rings[0]![0];
+  const at = (px: number, py: number) => rings.findLast(([ring]) => Math.hypot(px - x, py - y) <= ring);
+  put(
+    F,
+    [x - r, y - r, x + r, y + r],
+    (px, py) => (at(px, py) ? lie + at(px, py)![1] : NOTHING),
+    (px, py) => shade(at(px, py)![2], 0.95 + 0.5 * grain(px * 14, py * 14, 3)),
+  );
+}
+
+/** Something to eat: a lump that no potter made. */
+export function morsel(F: Field, at: Stand, r: number, lie: number, colour: Colour): void {
+  const id = F.chance() * 50;
+  lay(
+    F,
+    { ...at, long: r * 2.4, wide: r * 2 },
+    (u, v) => {
+      const lump = 1 - Math.hypot(u / 1.2, v) / r - 0.3 * Math.abs(noise((u / r) * 1.4 + id, (v / r) * 1.4));
+      return lump < 0 ? NOTHING : lie + r * 0.9 * Math.sqrt(lump);
+    },
+    (u, v, x, y) => shade(colour, 1.15 - 0.5 * (Math.hypot(u, v) / r) + 0.6 * grain(x * 18, y * 18, 2)),
+  );
+}
+
+const CLAY: Colour = [0.42, 0.3, 0.2];
+const PEWTER: Colour = [0.34, 0.35, 0.35];
+export const BREAD: Colour = [0.4, 0.265, 0.14];
+
+export function plate(F: Field, x: number, y: number, lie: number, food?: Colour): void {
+  vessel(F, x, y, lie, [
+    [0.135, 0.03, shade(PEWTER, 0.8)],
+    [0.115, 0.025, PEWTER],
+    [0.09, 0.012, shade(PEWTER, 0.7)],
+  ]);
+  if (food) morsel(F, { x: x + 0.01, y, turn: F.chance() * 3 }, 0.065, lie + 0.01, food);
+}
+export const mug = (F: Field, x: number, y: number, lie: number): void =>
+  vessel(F, x, y, lie, [
+    [0.065, 0.15, shade(WOOD, 1.3)],
+    [0.045, 0.12, [0.5, 0.38, 0.2]],
+  ]);
+export const jug = (F: Field, x: number, y: number, lie: number): void =>
+  vessel(F, x, y, lie, [
+    [0.11, 0.14, CLAY],
+    [0.07, 0.22, shade(CLAY, 1.15)],
+    [0.045, 0.16, [0.08, 0.05, 0.04]],
+  ]);
+
+/** A candle in its dish. Its flame lights what is near; with no reach it is one of a group that another one lights. */
+export function candle(F: Field, x: number, y: number, lie: number, reach = 1.6): void {
+  vessel(F, x, y, lie, [
+    [0.08, 0.02, shade(IRON, 2)],
+    [0.035, 0.2, [0.62, 0.56, 0.42]],
+    [0.018, 0.24, [1.5, 1.1, 0.5]],
+  ]);
+  if (reach) F.flames.push({ x, y, z: lie + 0.5, reach, colour: [0.62, 0.42, 0.22] });
+}
+
+// ---------------------------------------------------------------- roofs
+
+export interface Roof {
+  eave?: number; // height of its lower edge
+  pitch?: number; // squares that it rises in one
+  cover?: "thatch" | "shingles" | "tiles";
+  colour?: Colour;
+  hip?: boolean; // it slopes at its ends too
+  moss?: number;
+}
+
+/** A roof from above: rows of shingles, or straw, that climb to a ridge along the longer side. */
+export function roof(F: Field, box: Box, how: Roof = {}): void {
+  const { eave = 1.2, pitch = 0.55, cover: kind = "shingles", hip = false, moss = 0.4 } = how;
+  const colour =
+    how.colour ??
+    (kind === "thatch"
+      ? ([0.27, 0.225, 0.14] as const)
+      : kind === "tiles"
+        ? ([0.27, 0.175, 0.135] as const)
+        : ([0.25, 0.23, 0.21] as const));
+  const isWide = box[2] - box[0] >= box[3] - box[1];
+  const read = (px: number, py: number) => {
+    const x = px + 0.03 * noise(px * 1.1, py * 1.1) + 0.015 * noise(px * 6, py * 6);
+    const y = py + 0.03 * noise(px * 1.1 + 30, py * 1.1) + 0.015 * noise(px * 6 + 30, py * 6);
+    const ends = Math.min(isWide ? x - box[0] : y - box[1], isWide ? box[2] - x : box[3] - y);
+    const sides = Math.min(isWide ? y - box[1] : x - box[0], isWide ? box[3] - y : box[2] - x);
+    const isEnd = hip && ends < sides;
+    const up = isEnd ? ends : sides; // squares from the eave
+    const along = isWide === isEnd ? y : x;
+    const half = (isWide ? box[3] - box[1] : box[2] - box[0]) / 2;
+    return { inward: Math.min(ends, sides), up, along, ridge: half - up };
+  };
+  const rowOf = (up: number, along: number) => {
+    const size = kind === "thatch" ? 0.8 : 0.2;
+    const row = Math.floor(
+      up / size + (kind === "thatch" ? 0.25 * noise(along * 2, 4) : 0.12 * noise(along * 4, Math.floor(up / size))),
+    );
+    const piece = along / (kind === "tiles" ? 0.2 : 0.24) + row * 0.5 + 0.2 * noise(row * 3, along);
+    return { t: up / size - row, row, piece: Math.floor(piece), gap: Math.abs(piece - Math.round(piece)) };
+  };
+  put(
+    F,
+    [box[0] - 0.1, box[1] - 0.1, box[2] + 0.1, box[3] + 0.1],
+    (x, y) => {
+      const s = read(x, y);
+      if (s.inward < 0) return NOTHING;
+      const { t, row, piece, gap } = rowOf(s.up, s.along);
+      const cap = s.ridge < 0.14 ? 0.06 : 0;
+      const sag = 0.05 * noise(x * 0.6, y * 0.6);
+      const z = eave + pitch * s.up + sag + cap;
+      if (kind === "thatch")
+        return z - 0.05 * t + 0.05 * noise(s.along * 16, s.up * 2.2) - 0.12 * ramp(0.1, 0, s.inward);
+      return (
+        z -
+        0.1 * t +
+        0.03 * hash(piece, row) -
+        0.03 * ramp(0.09, 0, gap) +
+        (kind === "tiles" ? 0.04 * Math.sqrt(gap) : 0)
+      );
+    },
+    (x, y) => {
+      const s = read(x, y);
+      const { t, row, piece, gap } = rowOf(s.up, s.along);
+      const fine = grain(x * 8, y * 8, 3);
+      const green = moss * ramp(0.02, 0.34, grain(x * 0.6 + 20, y * 0.6) + 0.5 * fine);
+      const own =
+        kind === "thatch"
+          ? 0.85 + 0.5 * noise(s.along * 22, s.up * 1.6) + 0.2 * noise(s.along * 50, s.up * 3)
+          : (0.72 + 0.5 * hash(piece, row)) * (1 - 0.45 * ramp(0.08, 0, gap));
+      const lip = kind === "thatch" ? 1 : 1 - 0.35 * ramp(0.8, 1, t);
+      const cap = s.ridge < 0.14 ? 1.18 : 1;
+      return blend(shade(colour, own * lip * cap * (1 + 0.35 * fine)), shade(GRASS, 0.75 + fine), green);
+    },
+  );
+}
+
+/** A chimney on a roof, with soot around its mouth. */
+export function chimney(F: Field, x: number, y: number, high: number, size = 0.62): void {
+  const away = (px: number, py: number) => Math.max(Math.abs(px - x), Math.abs(py - y)) + 0.012 * noise(px * 9, py * 9);
+  put(
+    F,
+    [x - size / 2, y - size / 2, x + size / 2, y + size / 2],
+    (px, py) => (away(px, py) > size / 2 ? NOTHING : high - (away(px, py) < size * 0.26 ? 0.3 : 0)),
+    (px, py) => {
+      const soot = ramp(size * 0.5, size * 0.24, away(px, py));
+      const brick = Math.abs(Math.sin(px * 26)) * Math.abs(Math.sin(py * 26)) < 0.12 ? 0.7 : 1;
+      return shade(blend(STONE, [0.03, 0.028, 0.025], soot), brick * (0.9 + 0.4 * grain(px * 8, py * 8, 3)));
+    },
+  );
+}
+
+/** The ring of a well with its dark shaft; it stands on two squares by two. */
+export function well(
+  F: Field,
+  x: number,
+  y: number,
+  { r = 0.96, lie = 0, high = 0.55, depth = 2.2, colour = STONE, gap = (_: number): number => 1 } = {},
+): void {
+  const inner = r * 0.64;
+  const stone = (turn: number) => {
+    const t = (turn / (2 * Math.PI)) * 13;
+    return { id: hash(((Math.floor(t) % 13) + 13) % 13, Math.floor(x * 7)), joint: Math.abs(t - Math.round(t)) * 0.4 };
+  };
+  const inside: Box = [x - r - 0.1, y - r - 0.1, x + r + 0.1, y + r + 0.1];
+  eachPixel(F, inside, (px, py, i) => {
+    if (Math.hypot(px - x, py - y) + 0.03 * noise(px * 5, py * 5) > inner + 0.05) return;
+    F.z[i] = lie - depth;
+    for (let c = 0; c < 3; c++) F.colours[c]![i] = EARTH[c]! * 0.35;
+  });
+  put(
+    F,
+    inside,
+    (px, py) => {
+      const away = Math.hypot(px - x, py - y) + 0.02 * noise(px * 7, py * 7);
+      const turn = Math.atan2(py - y, px - x);
+      const { id, joint } = stone(turn);
+      const up = gap(turn);
+      if (away > r || away < inner || up <= 0.05) return NOTHING;
+      const edge = Math.min(r - away, away - inner);
+      return lie + high * up + 0.06 * id - 0.06 * ramp(0.05, 0, edge) - 0.07 * ramp(0.035, 0, joint);
+    },
+    (px, py) => {
+      const { id, joint } = stone(Math.atan2(py - y, px - x));
+      return shade(grained(colour)(px, py), (0.82 + 0.34 * id) * (1 - 0.4 * ramp(0.03, 0, joint)));
+    },
+  );
+}
+
+/** Loose straw on whatever lies there. */
+export function straw(
+  F: Field,
+  count: number,
+  box: Box,
+  where: (x: number, y: number, z: number) => number,
+  colour = STRAW,
+): void {
+  scatter(F, count, box, (x, y, chance) => {
+    const z = heightAt(F, x, y);
+    if (chance() > where(x, y, z)) return;
+    const [turn, long, tone] = [chance() * 3.2, 0.1 + chance() * 0.14, 0.7 + chance() * 0.6];
+    lay(
+      F,
+      { x, y, long, wide: 0.02, turn },
+      (u, v) => (Math.abs(u) > long / 2 || Math.abs(v) > 0.009 ? NOTHING : z + 0.02),
+      () => shade(colour, tone),
+    );
+  });
+}
