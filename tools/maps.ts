@@ -16,7 +16,7 @@ import { plans } from "./maps/plans";
 
 /** Width of a thumbnail: what a card of the library shows on a sharp screen. */
 const THUMB = 480;
-const QUALITY = 0.78;
+const QUALITY = 0.72;
 
 /** The picture as WebP, as wide as it is or smaller. Only a browser writes that without a library. */
 async function webp(browser: Browser, picture: Picture, width: number): Promise<Buffer> {
@@ -60,16 +60,16 @@ const part = values.part?.split(",").map(Number) as unknown as Box | undefined;
 const out = values.out ?? (part ? tmpdir() : join(import.meta.dirname, "../assets/maps"));
 mkdirSync(out, { recursive: true });
 
-const browser = await chromium.launch({ executablePath: findChromium() ?? undefined });
 for (const plan of plans) {
   if (positionals.length && !positionals.includes(plan.id)) continue;
   const picture = drawPlan(plan, px, part);
+  const browser = await chromium.launch({ executablePath: findChromium() ?? undefined });
   const whole = await webp(browser, picture, picture.width);
   writeFileSync(join(out, `${plan.id}${part ? ".part" : ""}.webp`), whole);
   if (!part) writeFileSync(join(out, `${plan.id}.thumb.webp`), await webp(browser, picture, THUMB));
+  await browser.close();
   console.log(`${plan.name}: ${picture.width} x ${picture.height}, ${(whole.length / 1e6).toFixed(2)} MB`);
 }
-await browser.close();
 if (!part) {
   const index: SampleIndex = { maps: plans.map((plan) => entry(plan, px)) };
   writeFileSync(join(out, "index.json"), `${JSON.stringify(index, null, 2)}\n`);

@@ -22,8 +22,9 @@ import {
 import { between, cobbles, cover, earth, meadow, STONE } from "./ground";
 import { crown, log, rod, tufts } from "./growth";
 import type { Plan } from "./plan";
+import { chimney, roof } from "./roofs";
 import { block, breached, pebbles, rock, spill, straight, walls } from "./stones";
-import { barrel, beside, cart, chimney, crate, door, fallenWheel, lamp, roof, type Stand } from "./things";
+import { barrel, beside, cart, crate, door, fallenWheel, lamp, type Stand, stake } from "./things";
 
 const WATER = -0.3;
 const GRAVEL: Colour = [0.33, 0.31, 0.27];
@@ -75,13 +76,13 @@ function draw(F: Field): void {
     const out = shore(x, y);
     const [road, track] = [offRoad(x, y), offTrack(x, y)];
     const worn = Math.max(ramp(2.0, 1.4, road + 0.7 * grain(x, y)), ramp(1.2, 0.6, track + 0.6 * grain(x, y)));
-    let spot = between(grass(x, y), soil(x, y), worn);
+    let spot = between(grass(x, y), () => soil(x, y), worn);
     spot = between(
       spot,
-      paving(x, y),
+      () => paving(x, y),
       ramp(2.0, 1.4, road + 0.9 * grain(x * 0.8, y * 0.8)) * ramp(5.4, 3.2, out + 1.6 * noise(x * 0.7, y * 0.7)),
     );
-    spot = between(spot, gravel(x, y), ramp(0.7, -0.1, out + 0.3 * noise(x * 2, y * 2)));
+    spot = between(spot, () => gravel(x, y), ramp(0.7, -0.1, out + 0.3 * noise(x * 2, y * 2)));
     const rut =
       Math.max(
         ramp(0.16, 0.05, Math.abs(road - 0.6)),
@@ -222,14 +223,7 @@ function tollhouse(F: Field): void {
   chimney(F, 2.9, 3.1, 2.7);
   door(F, { x: 3.8, y: 6.05, turn: 1.57 });
   block(F, { x: 4.3, y: 6.4, long: 1, wide: 0.7 }, 0.17);
-  rod(
-    F,
-    [
-      [6.5, 6.6, 0.09, heightAt(F, 6.5, 6.6)],
-      [6.501, 6.6, 0.09, 1.1],
-    ],
-    () => [0.2, 0.15, 0.1],
-  );
+  stake(F, 6.5, 6.6, 0.09, 1.1 + 0.1, [0.2, 0.15, 0.1]);
   rod(
     F,
     [

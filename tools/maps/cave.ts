@@ -15,10 +15,9 @@ import {
   stain,
 } from "./field";
 import { between, cover, earth, STONE, wornRock } from "./ground";
-import { rod } from "./growth";
 import type { Plan } from "./plan";
 import { crags, mass, pebbles, rock, spill, steps, unseen } from "./stones";
-import { barrel, boarding, boat, crate, lamp, rope, sack } from "./things";
+import { barrel, boarding, boat, crate, lamp, rope, sack, stake } from "./things";
 
 const WATER = -0.14;
 const ROCK: Colour = [0.33, 0.325, 0.31];
@@ -102,7 +101,7 @@ function draw(F: Field): void {
   const [sand, stone] = [earth([0.27, 0.235, 0.175]), wornRock(shade(ROCK, 0.98))];
   cover(F, (x, y) => {
     const isSand = ramp(9.5, 7.5, x + 0.8 * noise(x * 0.6, y * 0.6)) * ramp(4.5, 6, y);
-    const [z, c] = between(stone(x, y), sand(x, y), isSand);
+    const [z, c] = between(stone(x, y), () => sand(x, y), isSand);
     return [z + land(x, y), c];
   });
   // The stair comes down between the rocks and goes on below the water.
@@ -182,14 +181,7 @@ function draw(F: Field): void {
     [9.2, 14.9],
     [7.3, 14.7],
   ] as const)
-    rod(
-      F,
-      [
-        [x, y, 0.09, -0.6],
-        [x + 0.01, y, 0.09, 0.3],
-      ],
-      () => [0.2, 0.165, 0.125],
-    );
+    stake(F, x, y, 0.09, 0.3 + 0.1, [0.2, 0.165, 0.125]);
   boarding(F, { x: 8.3, y: 14.25, long: 2.2, wide: 1.2, turn: 0.1 }, 5, 0.08, {
     lie: 0.05,
     colour: [0.27, 0.24, 0.2],
@@ -206,15 +198,7 @@ function line(F: Field): void {
     const sag = Math.sin((k / 40) * Math.PI);
     return [mix(5.9, 19.5, k / 40), mix(10.8, 10.1, k / 40) + 0.22 * sag, 0.045, 0.95 - 0.5 * sag] as const;
   });
-  for (const [x, y] of [knots[0]!, knots[40]!])
-    rod(
-      F,
-      [
-        [x, y, 0.12, heightAt(F, x, y) - 0.1],
-        [x + 0.01, y, 0.12, 0.95],
-      ],
-      () => [0.26, 0.19, 0.13],
-    );
+  for (const [x, y] of [knots[0]!, knots[40]!]) stake(F, x, y, 0.12, 0.95 + 0.1, [0.26, 0.19, 0.13]);
   rope(F, knots);
   for (const k of [4, 9, 14, 19, 24, 29, 34]) {
     const [x, y, , z = 0] = knots[k]!;

@@ -60,8 +60,8 @@ function draw(F: Field): void {
     const hole = pit(x, y);
     const shadeTrees = ramp(3.2, 0.4, Math.min(x, y, 24 - x, 18 - y) + grain(x * 0.5, y * 0.5) * 3);
     const [z, c] = between(
-      between(grass(x, y), soil(x, y), Math.max(path, face, 0.75 * shadeTrees)),
-      mud(x, y),
+      between(grass(x, y), () => soil(x, y), Math.max(path, face, 0.75 * shadeTrees)),
+      () => mud(x, y),
       ramp(1.25, 0.95, hole),
     );
     const wide = mix(0.7, 2.2, path);
@@ -366,6 +366,6 @@ export const clearing: Plan = {
   seed: 58,
   notes:
     "Paths come in from the west, the south and the north; a fallen oak, a low bank and brambles give cover, and there is deep water in the hole that its roots left.",
-  light: { water: WATER, shore: [0.1, 0.11, 0.07], deep: [0.04, 0.05, 0.035], clear: 0.3 },
+  light: { sun: [1.16, 1.06, 0.88], water: WATER, shore: [0.1, 0.11, 0.07], deep: [0.04, 0.05, 0.035], clear: 0.3 },
   draw,
 };

@@ -18,27 +18,12 @@ import {
   stain,
 } from "./field";
 import { between, cobbles, cover, earth, meadow, OLDWOOD, STONE, STRAW, WOOD } from "./ground";
-import { crown, log, oneLeaf, rod, tufts } from "./growth";
+import { crown, log, oneLeaf, tufts } from "./growth";
 import type { Plan } from "./plan";
+import { chimney, roof, well } from "./roofs";
 import { block, breached, pebbles, spill, straight, walls } from "./stones";
-import {
-  BREAD,
-  barrel,
-  beside,
-  board,
-  cart,
-  chimney,
-  crate,
-  door,
-  morsel,
-  roof,
-  rope,
-  sack,
-  straw,
-  table,
-  vessel,
-  well,
-} from "./things";
+import { BREAD, morsel, vessel } from "./tableware";
+import { barrel, beside, board, cart, crate, door, rope, sack, stake, straw, table } from "./things";
 
 const WATER = -0.24;
 
@@ -96,9 +81,9 @@ function draw(F: Field): void {
   cover(F, (x, y) => {
     const [lane, big, square, wet] = [offLane(x, y), grain(x * 0.8, y * 0.8), offSquare(x, y), pond(x, y)];
     const worn = Math.max(ramp(2.0, 1.2, lane + big), ramp(0.8, 0.3, offWalk(x, y) + 0.8 * big));
-    let spot = between(grass(x, y), soil(x, y), worn);
-    spot = between(spot, mud(x, y), ramp(1.6, 1.1, wet));
-    spot = between(spot, paving(x, y), ramp(4.7, 3.7, square));
+    let spot = between(grass(x, y), () => soil(x, y), worn);
+    spot = between(spot, () => mud(x, y), ramp(1.6, 1.1, wet));
+    spot = between(spot, () => paving(x, y), ramp(4.7, 3.7, square));
     const rut =
       ramp(0.15, 0.05, Math.abs(lane - 0.55 - 0.12 * noise(x * 0.8, y * 0.8))) *
       ramp(3.6, 5, square) *
@@ -329,15 +314,7 @@ function washing(F: Field): void {
       mix(from[1], to[1], t) + 0.12 * Math.sin(t * Math.PI),
       1.5 - 0.3 * Math.sin(t * Math.PI),
     ] as const;
-  for (const [x, y] of [from, to])
-    rod(
-      F,
-      [
-        [x, y, 0.09, 0],
-        [x + 0.01, y, 0.09, 1.5],
-      ],
-      () => [0.25, 0.18, 0.12],
-    );
+  for (const [x, y] of [from, to]) stake(F, x, y, 0.09, 1.5 + 0.1, [0.25, 0.18, 0.12]);
   rope(
     F,
     Array.from({ length: 25 }, (_, k) => [at(k / 24)[0], at(k / 24)[1], 0.022, at(k / 24)[2]] as const),

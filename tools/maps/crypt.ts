@@ -20,8 +20,10 @@ import {
 import { between, cover, EARTH, earth, STONE, slabs } from "./ground";
 import { bark, root } from "./growth";
 import type { Plan } from "./plan";
+import { well } from "./roofs";
 import { block, column, lining, mass, outside, pebbles, spill, steps, unseen } from "./stones";
-import { beside, candle, door, type Stand, well } from "./things";
+import { candle } from "./tableware";
+import { beside, door, type Stand } from "./things";
 
 const BONE: Colour = [0.5, 0.46, 0.36];
 
@@ -63,7 +65,9 @@ const burrow = [
   [22.4, 15.8],
 ] as const;
 const dug = (x: number, y: number) => fromWay(x, y, burrow) - 0.78 + 0.2 * noise(x * 1.7, y * 1.7);
-const away = (x: number, y: number) => Math.min(halls(x, y), dug(x, y));
+/** Where roots pushed the chapel's wall in. */
+const breach = (x: number, y: number) => Math.hypot((x - 13.8) * 0.5, y - 0.6) - 0.95 + 0.3 * noise(x * 1.6, y * 1.6);
+const away = (x: number, y: number) => Math.min(halls(x, y), dug(x, y), breach(x, y));
 
 /** A stone coffin of one square by two. Its head lies at the far end of `turn`. */
 function grave(F: Field, at: Stand, lid: "figure" | "sword" | "moved" | "broken"): void {
@@ -166,7 +170,11 @@ function draw(F: Field): void {
       ramp(3.4, 1.6, Math.hypot((x - 13.9) * 0.8, y - 0.6) + 0.9 * noise(x, y)),
       ramp(2.6, 1.2, Math.hypot(x - 27.8, y - 4.2) + 0.6 * noise(x, y)),
     );
-    const [z, c] = between(floor(x, y), soil(x, y), Math.max(fallen, halls(x, y) > -0.1 ? ramp(0.3, 0, dug(x, y)) : 0));
+    const [z, c] = between(
+      floor(x, y),
+      () => soil(x, y),
+      Math.max(fallen, halls(x, y) > -0.1 ? ramp(0.3, 0, Math.min(dug(x, y), breach(x, y))) : 0),
+    );
     return [z + 0.45 * fallen, c];
   });
 
@@ -177,7 +185,7 @@ function draw(F: Field): void {
     (_x, _y, under) => under + 0.34,
     (x, y) =>
       shade(
-        between(floor(x, y), soil(x, y), ramp(2.6, 1.2, Math.hypot(x - 27.8, y - 4.2) + 0.6 * noise(x, y)))[1],
+        between(floor(x, y), () => soil(x, y), ramp(2.6, 1.2, Math.hypot(x - 27.8, y - 4.2) + 0.6 * noise(x, y)))[1],
         1.06,
       ),
   );
@@ -241,8 +249,10 @@ function draw(F: Field): void {
   door(F, { x: 14, y: 5, turn: -Math.PI / 2 });
 
   // Roots broke the chapel's north wall, and the earth came in behind them.
-  spill(F, 13.7, 1.0, 90, 0.32, 1.6);
-  const fall = (_x: number, y: number) => mix(1.7, 0.1, ramp(0.5, 2.9, y));
+  spill(F, 12.2, 1, 40, 0.3, 0.9);
+  spill(F, 15.6, 1.1, 40, 0.3, 0.9);
+  spill(F, 14, 1.6, 26, 0.2, 1.5);
+  const fall = (_x: number, y: number) => mix(0.95, 0.1, ramp(0, 2.9, y));
   for (const [x, turn, long, r] of [
     [11.9, 1.9, 2.8, 0.12],
     [12.6, 1.6, 4.4, 0.2],
@@ -251,7 +261,7 @@ function draw(F: Field): void {
     [15.0, 0.7, 4.4, 0.15],
     [15.5, 0.35, 3.0, 0.1],
   ] as const)
-    root(F, x, 0.3, turn, long, r * 1.15, fall, bark([0.3, 0.235, 0.165], 0.25));
+    root(F, x, -0.4, turn, long, r * 1.15, fall, bark([0.3, 0.235, 0.165], 0.25));
   block(F, { x: 17.5, y: 3, long: 1, wide: 1.9 }, 0.6, { paint: grained(shade(STONE, 0.98)) });
 
   for (const [x, y] of [

@@ -62,14 +62,18 @@ for (let i = 0; i < lattice.length; i++) lattice[i] = seeded() * 2 - 1;
 /** A number of its own for every whole place, 0 to 1. */
 export const hash = (x: number, y: number) => 0.5 + 0.5 * lattice[((y & 255) << 8) + (x & 255)]!;
 
-/** Hills and hollows about one unit wide, -1 to 1. */
+/** Hills and hollows about one unit wide, -1 to 1. Plain statements: this runs a billion times. */
 export function noise(x: number, y: number): number {
-  const [xi, yi] = [Math.floor(x), Math.floor(y)];
-  const [fx, fy] = [x - xi, y - yi];
+  const xi = Math.floor(x);
+  const yi = Math.floor(y);
+  const fx = x - xi;
+  const fy = y - yi;
   const u = fx * fx * (3 - 2 * fx);
   const v = fy * fy * (3 - 2 * fy);
-  const [left, right] = [xi & 255, (xi + 1) & 255];
-  const [up, down] = [(yi & 255) << 8, ((yi + 1) & 255) << 8];
+  const left = xi & 255;
+  const right = (xi + 1) & 255;
+  const up = (yi & 255) << 8;
+  const down = ((yi + 1) & 255) << 8;
   const a = lattice[up + left]!;
   const b = lattice[up + right]!;
   const c = lattice[down + left]!;
@@ -81,10 +85,13 @@ export function noise(x: number, y: number): number {
 export function grain(x: number, y: number, layers = 4): number {
   let sum = 0;
   let part = 0.5;
-  let [u, v] = [x, y];
+  let u = x;
+  let v = y;
   for (let i = 0; i < layers; i++) {
     sum += part * noise(u, v);
-    [u, v] = [u * 1.6 + v * 1.2 + 17.3, v * 1.6 - u * 1.2 + 9.1];
+    const next = u * 1.6 + v * 1.2 + 17.3;
+    v = v * 1.6 - u * 1.2 + 9.1;
+    u = next;
     part *= 0.5;
   }
   return sum;
@@ -92,27 +99,40 @@ export function grain(x: number, y: number, layers = 4): number {
 
 /** The cell of a pattern of pebbles, one a unit, that a point lies in: the way to its joint, and a number of its own. */
 export function cell(x: number, y: number): [inward: number, id: number] {
-  const [xi, yi] = [Math.floor(x), Math.floor(y)];
-  let [first, second, id] = [9, 9, 0];
+  const xi = Math.floor(x);
+  const yi = Math.floor(y);
+  let first = 99;
+  let second = 99;
+  let [fi, fj] = [0, 0];
   for (let j = yi - 1; j <= yi + 1; j++) {
     for (let i = xi - 1; i <= xi + 1; i++) {
-      const away = Math.hypot(i + 0.15 + 0.7 * hash(i, j) - x, j + 0.15 + 0.7 * hash(i + 77, j + 31) - y);
-      if (away < first) [second, first, id] = [first, away, hash(i + 5, j + 141)];
-      else if (away < second) second = away;
+      const dx = i + 0.15 + 0.7 * hash(i, j) - x;
+      const dy = j + 0.15 + 0.7 * hash(i + 77, j + 31) - y;
+      const away = dx * dx + dy * dy;
+      if (away < first) {
+        second = first;
+        first = away;
+        fi = i;
+        fj = j;
+      } else if (away < second) second = away;
     }
   }
-  return [(second - first) / 2, id];
+  return [(Math.sqrt(second) - Math.sqrt(first)) / 2, hash(fi + 5, fj + 141)];
 }
 
 /** How far a point lies from a way along points. */
 export function fromWay(x: number, y: number, way: readonly (readonly [x: number, y: number])[]): number {
-  let least = 99;
+  let least = 1e4;
   for (let k = 1; k < way.length; k++) {
-    const [[ax, ay], [bx, by]] = [way[k - 1]!, way[k]!];
-    const t = clamp(((x - ax) * (bx - ax) + (y - ay) * (by - ay)) / ((bx - ax) ** 2 + (by - ay) ** 2));
-    least = Math.min(least, Math.hypot(x - mix(ax, bx, t), y - mix(ay, by, t)));
+    const from = way[k - 1]!;
+    const dx = way[k]![0] - from[0];
+    const dy = way[k]![1] - from[1];
+    const t = clamp(((x - from[0]) * dx + (y - from[1]) * dy) / (dx * dx + dy * dy));
+    const u = x - from[0] - t * dx;
+    const v = y - from[1] - t * dy;
+    least = Math.min(least, u * u + v * v);
   }
-  return least;
+  return Math.sqrt(least);
 }
 
 // ---------------------------------------------------------------- colours

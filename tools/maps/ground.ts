@@ -22,6 +22,7 @@ export const EARTH: Colour = [0.23, 0.19, 0.135];
 export const GRASS: Colour = [0.19, 0.24, 0.105];
 export const LEAF: Colour = [0.15, 0.215, 0.09];
 export const WOOD: Colour = [0.31, 0.215, 0.13];
+export const OAK: Colour = [0.3, 0.215, 0.14];
 export const OLDWOOD: Colour = [0.3, 0.265, 0.215];
 export const IRON: Colour = [0.11, 0.11, 0.115];
 export const STRAW: Colour = [0.42, 0.335, 0.165];
@@ -30,9 +31,10 @@ export const STRAW: Colour = [0.42, 0.335, 0.165];
 export type Spot = readonly [height: number, colour: Colour];
 export type Ground = (x: number, y: number) => Spot;
 
-/** One ground passing into another; `t` is how much of the second there is. */
-export function between(a: Spot, b: Spot, t: number): Spot {
+/** One ground passing into another; `t` is how much of the second there is. Without any it is not worked out. */
+export function between(a: Spot, other: () => Spot, t: number): Spot {
   if (t <= 0) return a;
+  const b = other();
   return t >= 1 ? b : [mix(a[0], b[0], t), blend(a[1], b[1], t)];
 }
 
@@ -63,7 +65,7 @@ export function meadow(colour = GRASS): Ground {
     const [big, fine] = [grain(x * 0.45, y * 0.45), grain(x * 7, y * 7, 3)];
     const bare = 0.6 * ramp(0.08, 0.36, big + 0.5 * fine);
     const green: Spot = [0.05 + 0.13 * big + 0.03 * fine, shade(colour, 1 + 0.4 * fine + 0.45 * big)];
-    return between(green, soil(x, y), bare);
+    return between(green, () => soil(x, y), bare);
   };
 }
 

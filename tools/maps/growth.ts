@@ -144,17 +144,19 @@ export function rod(
     const start = before;
     const wide = Math.max(ar, br) * 1.2;
     const read = (x: number, y: number) => {
-      const u = clamp((x - ax) * cos + (y - ay) * sin, 0, long);
+      const along = (x - ax) * cos + (y - ay) * sin;
+      const u = clamp(along, 0, long);
       const r = mix(ar, br, u / long);
       const away = Math.hypot(x - ax - u * cos, y - ay - u * sin);
-      return { u, r, away: (away / r) * (1 + rough * noise(x * 4, y * 4)) };
+      // The rounded ends keep falling as the piece does, so that none stands out where the next begins.
+      return { r, lie: mix(az, bz, along / long), away: (away / r) * (1 + rough * noise(x * 4, y * 4)) };
     };
     put(
       F,
       [Math.min(ax, bx) - wide, Math.min(ay, by) - wide, Math.max(ax, bx) + wide, Math.max(ay, by) + wide],
       (x, y) => {
-        const { u, r, away } = read(x, y);
-        return away > 1 ? NOTHING : mix(az, bz, u / long) + r * (0.4 + Math.sqrt(1 - away * away));
+        const { r, lie, away } = read(x, y);
+        return away > 1 ? NOTHING : lie + r * (0.4 + Math.sqrt(1 - away * away));
       },
       (x, y) => {
         const [u, v] = [(x - ax) * cos + (y - ay) * sin, (y - ay) * cos - (x - ax) * sin];

@@ -151,7 +151,7 @@ export function light(F: Field, how: Light): Uint8ClampedArray<ArrayBuffer> {
         }
         for (const { onto, colour } of fires)
           e += onto[i]! * colour[c]! * (colours[c]![i]! * damp + 0.012) * (0.6 + 0.4 * facing);
-        out[i * 4 + c] = 255 * clamp(e + speckle) ** (1 / 1.12);
+        out[i * 4 + c] = 255 * clamp(e + speckle) ** 0.84;
       }
       out[i * 4 + 3] = 255;
     }

@@ -69,14 +69,19 @@ export function walls(
 ): void {
   const { thick = 1, high = 1.25, stands = () => 1, colour = STONE, moss = 0.6, block = 0.8 } = how;
   const face = thick > 0.7 ? thick * 0.32 : thick / 2;
+  const nearest = (x: number, y: number) => {
+    let best: readonly [number, number] = [9, 0];
+    for (const course of courses) {
+      const at = course(x, y);
+      if (Math.abs(at[0]) < Math.abs(best[0])) best = at;
+    }
+    return best;
+  };
   const read = (px: number, py: number) => {
+    if (Math.abs(nearest(px, py)[0]) > thick / 2 + 0.15) return null;
     const x = px + 0.05 * noise(px * 3, py * 3) + 0.02 * noise(px * 11, py * 11);
     const y = py + 0.05 * noise(px * 3 + 60, py * 3) + 0.02 * noise(px * 11 + 60, py * 11);
-    let [across, along] = [9, 0];
-    for (const course of courses) {
-      const [a, l] = course(x, y);
-      if (Math.abs(a) < Math.abs(across)) [across, along] = [a, l];
-    }
+    const [across, along] = nearest(x, y);
     const inward = thick / 2 - Math.abs(across);
     if (inward < 0) return null;
     if (inward > face) {
@@ -91,9 +96,9 @@ export function walls(
     F,
     box,
     (x, y) => {
-      const up = stands(x, y);
-      const s = up > 0.1 ? read(x, y) : null;
-      if (!s) return NOTHING;
+      const s = read(x, y);
+      const up = s ? stands(x, y) : 0;
+      if (!s || up < 0.1) return NOTHING;
       const edge = s.core ? -0.09 + 0.1 * ramp(0, 0.07, s.joint) : -0.12 * ramp(0.06, 0, s.inward);
       return high * up + 0.2 * (s.id - 0.5) * (1.25 - up) + edge - 0.08 * ramp(0.035, 0, s.joint);
     },
@@ -321,7 +326,8 @@ export function rock(F: Field, x: number, y: number, r: number, chance: () => nu
       const dy = py - y + 0.02 * noise(px * 9 + 40, py * 9);
       let high = top + tiltX * dx + tiltY * dy;
       for (const [a, b, away] of sides) high = Math.min(high, (away - a * dx - b * dy) * 1.6);
-      return high <= 0 ? NOTHING : Math.max(lie, Math.min(under, lie + 0.4)) + high;
+      // A small one lies on what is there, a large one presses it down.
+      return high <= 0 ? NOTHING : (r > 0.3 ? lie : Math.max(lie, Math.min(under, lie + 0.4))) + high;
     },
     (px, py) => shade(own, tone * (1 + 0.3 * grain(px * 6, py * 6, 3))),
   );

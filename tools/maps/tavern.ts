@@ -5,6 +5,7 @@ import {
   fromWay,
   grain,
   grained,
+  hash,
   lay,
   mix,
   NOTHING,
@@ -14,34 +15,15 @@ import {
   shade,
   stain,
 } from "./field";
-import { boards, cobbles, cover, IRON, STONE, woodGrain } from "./ground";
+import { boards, cobbles, cover, IRON, OAK, STONE, woodGrain } from "./ground";
 import { rod } from "./growth";
+import { feast, hearth, rug } from "./inn";
 import type { Plan } from "./plan";
-import { block, spill, straight, walls } from "./stones";
-import {
-  BREAD,
-  barrel,
-  bench,
-  beside,
-  board,
-  boarding,
-  candle,
-  cask,
-  door,
-  jug,
-  morsel,
-  mug,
-  plate,
-  type Stand,
-  sack,
-  stool,
-  straw,
-  table,
-  vessel,
-} from "./things";
+import { block, straight, walls } from "./stones";
+import { BREAD, candle, jug, morsel, mug, vessel } from "./tableware";
+import { barrel, beside, board, boarding, cask, door, type Stand, sack, stool, straw, table } from "./things";
 
 const DARK: Colour = [0.2, 0.135, 0.085];
-const OAK: Colour = [0.3, 0.215, 0.14];
 
 /** Windows in the outer walls; the light that falls in tells them. */
 const windows = [
@@ -273,155 +255,23 @@ function overturned(F: Field, at: Stand): void {
 
 /** The low stage where somebody left a fiddle. */
 function fiddler(F: Field): void {
-  boarding(F, { x: 2.5, y: 5, long: 3, wide: 1.96 }, 6, 0.3, { lie: 0, colour: [0.33, 0.225, 0.14] });
+  boarding(F, { x: 2.5, y: 5, long: 3, wide: 1.96 }, 6, 0.3, { lie: 0, colour: [0.27, 0.2, 0.145] });
   stool(F, 2, 5.1, 0.2, OAK, 0.3);
   const at = { x: 2.95, y: 4.85, turn: 0.6 };
-  for (const [u, r] of [
-    [-0.1, 0.14],
-    [0.1, 0.115],
-  ] as const) {
-    const p = beside(at, u, 0);
-    vessel(F, p.x, p.y, 0.3, [
-      [r, 0.09, [0.36, 0.16, 0.06]],
-      [r * 0.3, 0.07, [0.05, 0.03, 0.02]],
-    ]);
-  }
-  board(F, { ...beside(at, 0.33, 0), long: 0.36, wide: 0.045 }, 0.12, { lie: 0.3, colour: DARK });
-}
-
-/** The hearth juts out of the west wall; its fire lights half the room. */
-function hearth(F: Field): void {
-  const grey = grained(shade(STONE, 0.85));
-  block(F, { x: 1.75, y: 9, long: 1.5, wide: 3.6 }, 0.1, { lie: 0, paint: grained(shade(STONE, 0.7)) });
-  for (const y of [7.45, 10.55]) block(F, { x: 1.55, y, long: 1.1, wide: 0.5 }, 1.3, { lie: 0, paint: grey });
-  block(F, { x: 0.95, y: 9, long: 0.5, wide: 3.2 }, 1.4, { lie: 0, paint: grey });
-  stain(
-    F,
-    [0.7, 7.4, 2.9, 10.6],
-    [0.03, 0.026, 0.023],
-    (x, y) => 0.95 * ramp(1.25, 0.5, Math.hypot((x - 1.5) * 1.2, (y - 9) * 0.8) + 0.5 * grain(x * 3, y * 3)),
-  );
-  const ember = (x: number, y: number): Colour =>
-    blend([0.07, 0.04, 0.03], [1.5, 0.5, 0.08], ramp(0.0, 0.3, grain(x * 9, y * 9, 3)));
-  spill(F, 1.6, 9, 50, 0.09, 0.55, { colour: [0.12, 0.08, 0.06] });
-  for (const [y, turn] of [
-    [8.7, 0.35],
-    [9.3, -0.4],
-    [9.0, 1.3],
-    [9.05, 0.1],
-  ] as const) {
-    const [dx, dy] = [Math.cos(turn) * 0.42, Math.sin(turn) * 0.5];
-    rod(
-      F,
-      [
-        [1.6 - dx, y - dy, 0.1, 0.16],
-        [1.6 + dx, y + dy, 0.085, 0.2],
-      ],
-      (_a, _b, x, y2) => ember(x, y2),
-    );
-  }
-  const blaze = (x: number, y: number) =>
-    0.55 - 1.1 * Math.hypot((x - 1.6) * 1.2, (y - 9) * 0.85) + 1.1 * grain(x * 4, y * 4, 4);
-  stain(F, [0.9, 8, 2.4, 10], [1.35, 0.42, 0.06], (x, y) => ramp(0.12, 0.42, blaze(x, y)));
-  stain(F, [0.9, 8, 2.4, 10], [1.7, 1.05, 0.35], (x, y) => ramp(0.4, 0.75, blaze(x, y)));
-  F.flames.push({ x: 1.9, y: 9, z: 0.9, reach: 7.5, colour: [1.15, 0.62, 0.28] });
-}
-
-/** Three long tables pushed together, laid for more guests than came. */
-function feast(F: Field): void {
-  for (const [k, x] of [6, 9, 12].entries()) {
-    const at = { x: x + 0.02 * k, y: 8.5 + [0.03, -0.04, 0.05][k]!, turn: [0.01, -0.015, 0.02][k]! };
-    table(F, { ...at, long: 2.96, wide: 1 }, OAK);
-    for (const side of [-1, 1])
-      if (!(k === 1 && side === 1)) bench(F, { ...beside(at, 0, side * 0.86), long: 2.5, wide: 0.34 }, shade(OAK, 0.9));
-  }
-  bench(F, { x: 9.3, y: 9.75, long: 2.5, wide: 0.34, turn: 0.35 }, shade(OAK, 0.9));
-  const meals: readonly (Colour | undefined)[] = [BREAD, [0.27, 0.14, 0.09], [0.22, 0.22, 0.1], undefined, undefined];
-  for (let k = 0; k < 24; k++) {
-    const side = k % 2 ? 1 : -1;
-    const [x, y] = [
-      4.9 + Math.floor(k / 2) * 0.74 + (F.chance() - 0.5) * 0.22,
-      8.5 + side * (0.27 + F.chance() * 0.08),
-    ];
-    const [eats, drinks] = [F.chance() < 0.8, F.chance() < 0.65];
-    if (eats) plate(F, x, y, 0.5, meals[Math.floor(F.chance() * meals.length)]);
-    if (drinks) mug(F, x + 0.19, y - side * (0.02 + F.chance() * 0.1), 0.5);
-    if (F.chance() < 0.3) morsel(F, { x: x - 0.2, y: y - side * 0.1, turn: F.chance() * 3 }, 0.05, 0.5, BREAD);
-  }
-  for (const x of [5.6, 8.4, 11.2]) candle(F, x, 8.5, 0.5, 2);
-  for (const x of [6.5, 10.1, 12.6]) jug(F, x, 8.48, 0.5);
-  // A roast on its board, and a bowl of apples.
-  board(F, { x: 7.4, y: 8.5, long: 0.62, wide: 0.36, turn: 0.1 }, 0.04, { lie: 0.5, colour: [0.34, 0.26, 0.17] });
-  morsel(F, { x: 7.38, y: 8.5, turn: 0.3 }, 0.19, 0.53, [0.3, 0.155, 0.08]);
-  vessel(F, 9.3, 8.5, 0.5, [
-    [0.2, 0.1, [0.3, 0.22, 0.14]],
-    [0.17, 0.04, [0.16, 0.11, 0.07]],
-  ]);
-  for (let k = 0; k < 8; k++)
-    morsel(
-      F,
-      { x: 9.3 + Math.cos(k * 2.4) * 0.1, y: 8.5 + Math.sin(k * 2.4) * 0.1 },
-      0.05,
-      0.56,
-      k % 3 ? [0.3, 0.09, 0.06] : [0.27, 0.27, 0.1],
-    );
-}
-
-/** The red rug, thrown half back from the hatch that it hid. */
-function rug(F: Field): void {
-  const hatch = { x: 12.5, y: 12.5 };
-  block(F, { ...hatch, long: 1.06, wide: 1.06 }, 0.015, { lie: 0, paint: () => [0.02, 0.015, 0.012] });
-  boarding(F, { ...hatch, long: 0.96, wide: 0.96, turn: Math.PI / 2 }, 4, 0.05, { lie: 0, colour: [0.22, 0.16, 0.11] });
-  for (const y of [12.25, 12.75])
-    board(F, { x: 12.5, y, long: 0.92, wide: 0.08 }, 0.075, { lie: 0, colour: shade(IRON, 1.5) });
-  rod(
-    F,
-    Array.from(
-      { length: 13 },
-      (_, k) => [12.18 + 0.09 * Math.cos(k / 2), 12.5 + 0.09 * Math.sin(k / 2), 0.018, 0.06] as const,
-    ),
-    () => shade(IRON, 2.2),
-  );
-  const fold = (x: number) => 13.0 + 0.12 * noise(x, 4);
+  board(F, { ...beside(at, 0.36, 0), long: 0.42, wide: 0.045 }, 0.12, { lie: 0.3, colour: DARK });
+  const waist = (u: number) => 0.125 - 0.028 * Math.cos(u * 24) - 0.1 * u * u;
   lay(
     F,
-    { x: 13.95, y: 12.5, long: 3, wide: 2.1, turn: 0.07 },
-    (u, v, _, x, y) => {
-      if (u < -1.0 + 0.16 * noise(v * 1.3, 6)) return NOTHING;
-      const roll = ramp(-0.72, -0.9, u);
-      return 0.045 + 0.02 * noise(x * 2.5, y * 2.5) + 0.13 * Math.sin(roll * Math.PI) + 0.1 * roll + 0 * fold(x);
+    { ...at, long: 0.42, wide: 0.32 },
+    (u, v) => {
+      const inward = Math.min(waist(u) - Math.abs(v), 0.2 - Math.abs(u) - 0.5 * v * v);
+      return inward < 0 ? NOTHING : 0.42 - 0.04 * ramp(0.03, 0, inward);
     },
-    (u, v, x, y) => weave(u, v, x, y),
+    (u, v) =>
+      Math.abs(v) < 0.012 || (Math.abs(Math.abs(v) - 0.05) < 0.009 && Math.abs(u) < 0.05)
+        ? [0.05, 0.03, 0.02]
+        : shade([0.27, 0.125, 0.06], 1 + woodGrain(u, v, 0.2)[0]),
   );
-}
-
-/** Its pattern: a medallion on a dark red lattice, worn where people stepped. */
-function weave(u: number, v: number, x: number, y: number): Colour {
-  const [red, dark, navy, gold] = [
-    [0.32, 0.045, 0.035],
-    [0.24, 0.03, 0.03],
-    [0.06, 0.07, 0.12],
-    [0.36, 0.26, 0.13],
-  ] as const;
-  const [a, b] = [Math.abs(u), Math.abs(v)];
-  const edge = Math.min(1.5 - a, 1.05 - b);
-  const heart = a / 0.95 + b / 0.72;
-  const corner = (1.28 - a) / 0.5 + (0.83 - b) / 0.4;
-  const band = (value: number, at: number, half = 0.045) => Math.abs(value - at) < half;
-  const lattice = Math.abs((((u + v) * 7) % 1) - 0) < 0.16 || Math.abs(((u - v) * 7) % 1) < 0.16;
-  const knot = Math.sin(u * 34) * Math.sin(v * 34) > 0.45;
-  const pick = (): Colour => {
-    if (edge < 0.05) return [0.34, 0.29, 0.2];
-    if (edge < 0.21) return knot ? gold : navy;
-    if (edge < 0.235) return gold;
-    if (band(heart, 1) || band(heart, 0.45) || band(corner, 1, 0.06)) return gold;
-    if (heart < 0.45) return red;
-    if (heart < 1 || corner < 1) return knot ? [0.11, 0.12, 0.18] : navy;
-    return lattice ? dark : red;
-  };
-  const wear = 0.35 * ramp(-0.1, 0.35, grain(x * 1.6, y * 1.6));
-  const thread = 0.92 + 0.1 * Math.sin(u * 160) * Math.sin(v * 160) + 0.35 * grain(x * 7, y * 7, 3);
-  return shade(blend(pick(), [0.3, 0.2, 0.14], wear), thread);
 }
 
 /** The counter, and the casks behind it. */
@@ -452,22 +302,60 @@ function bar(F: Field): void {
 
 /** The oven, with its fire seen through the mouth. */
 function oven(F: Field): void {
-  block(F, { x: 20.2, y: 1.75, long: 1.6, wide: 1.5 }, 0.9, { lie: 0, paint: grained([0.33, 0.22, 0.17]), worn: 0.12 });
-  vessel(F, 20.2, 1.7, 0.8, [
-    [0.52, 0.2, [0.3, 0.2, 0.155]],
-    [0.36, 0.3, [0.33, 0.22, 0.17]],
-  ]);
-  block(F, { x: 20.2, y: 2.52, long: 0.6, wide: 0.14 }, 0.5, { lie: 0, paint: () => [1.4, 0.5, 0.1], worn: 0 });
-  F.flames.push({ x: 20.2, y: 2.8, z: 0.6, reach: 2.6, colour: [1, 0.48, 0.16] });
+  const [x, y] = [20.2, 1.75];
+  const brick: Colour = [0.27, 0.17, 0.125];
+  block(F, { x, y, long: 1.6, wide: 1.5 }, 0.7, { lie: 0, paint: grained(shade(STONE, 0.8)), worn: 0.1 });
+  // Its dome of bricks, ring by ring, and a hole for the smoke.
+  const away = (px: number, py: number) => Math.hypot((px - x) / 1.05, py - y + 0.03);
+  const course = (px: number, py: number) => {
+    const ring = Math.floor(away(px, py) / 0.13);
+    const t = (Math.atan2(py - y, px - x) / (2 * Math.PI)) * (5 + ring * 5) + ring * 0.5;
+    const inner = away(px, py) / 0.13 - ring;
+    return {
+      id: hash(Math.floor(t) + 60, ring),
+      joint: ramp(0.1, 0.03, Math.min(inner, 1 - inner, Math.abs(t - Math.round(t)) * 1.2)),
+    };
+  };
+  put(
+    F,
+    [x - 0.8, y - 0.8, x + 0.8, y + 0.8],
+    (px, py) =>
+      away(px, py) > 0.66
+        ? NOTHING
+        : away(px, py) < 0.12
+          ? 0.9
+          : 0.7 + 0.62 * Math.sqrt(0.46 - away(px, py) ** 2) - 0.03 * course(px, py).joint,
+    (px, py) => {
+      const { id, joint } = course(px, py);
+      return away(px, py) < 0.14
+        ? [0.03, 0.027, 0.025]
+        : shade(brick, (0.7 + 0.6 * id) * (1 - 0.5 * joint) * ramp(-0.1, 0.3, away(px, py)));
+    },
+  );
+  block(F, { x, y: 2.52, long: 0.6, wide: 0.14 }, 0.5, {
+    lie: 0,
+    paint: (px, py) => blend([0.9, 0.25, 0.04], [1.5, 0.8, 0.2], ramp(-0.1, 0.3, grain(px * 7, py * 7))),
+    worn: 0,
+  });
+  F.flames.push({ x, y: 2.8, z: 0.6, reach: 2.6, colour: [0.85, 0.45, 0.18] });
 }
 
 function kitchen(F: Field): void {
-  table(F, { x: 18.5, y: 2.6, long: 2, wide: 1 }, [0.36, 0.27, 0.17]);
-  vessel(F, 18.0, 2.5, 0.5, [
+  const at = { x: 18, y: 3.5 };
+  table(F, { ...at, long: 2, wide: 1 }, [0.33, 0.26, 0.18]);
+  vessel(F, 17.4, 3.4, 0.5, [
     [0.2, 0.16, [0.3, 0.2, 0.13]],
     [0.16, 0.1, [0.5, 0.45, 0.35]],
   ]);
-  vessel(F, 18.9, 2.7, 0.5, [[0.15, 0.1, [0.48, 0.3, 0.13]]]);
+  for (const [x, y, turn] of [
+    [18.3, 3.6, 0.3],
+    [18.55, 3.35, 0.8],
+    [18.7, 3.65, 2.1],
+  ] as const) {
+    morsel(F, { x, y, turn }, 0.13, 0.5, BREAD);
+  }
+  board(F, { x: 17.95, y: 3.75, long: 0.34, wide: 0.05, turn: 0.5 }, 0.03, { lie: 0.5, colour: shade(IRON, 3) });
+  candle(F, 18, 3.25, 0.5, 2.6);
   barrel(F, 16.6, 1.6);
   barrel(F, 17.45, 1.5, 0.34);
   oven(F);
@@ -475,14 +363,13 @@ function kitchen(F: Field): void {
     [20.5, 6.3, 0.3],
     [19.8, 6.5, 1.8],
     [20.2, 5.9, 1.1],
-  ] as const)
+  ] as const) {
     sack(F, { x, y, turn }, 0.6);
-  candle(F, 18.5, 2.3, 0.5, 2.6);
+  }
 }
 
 function round(F: Field, x: number, y: number): void {
-  stool(F, x, y, 0.48, OAK);
-  vessel(F, x, y, 0, [[0.48, 0.5, OAK]]);
+  stool(F, x, y, 0.48, OAK, 0, 0.5);
   for (const a of [0.4, 2.2, 4.3]) stool(F, x + Math.cos(a) * 0.78, y + Math.sin(a) * 0.78, 0.18);
   mug(F, x - 0.15, y + 0.1, 0.5);
   mug(F, x + 0.2, y - 0.12, 0.5);

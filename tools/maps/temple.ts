@@ -60,10 +60,10 @@ function draw(F: Field): void {
       const low = sunk(x, y);
       const [z, c] = between(
         floor(x, y),
-        mud(x, y),
+        () => mud(x, y),
         Math.max(
           ramp(0.7, 1.1, low + 0.3 * noise(Math.floor(x) * 3.1, Math.floor(y) * 5.7)),
-          y > 15.8 ? ramp(0.5, 0.2, standing(x, y)) : 0,
+          y > 15.8 ? ramp(0.24, 0.1, standing(x, y)) : 0,
         ),
       );
       return [z - low, c];
@@ -71,7 +71,7 @@ function draw(F: Field): void {
     const path =
       ramp(1.5, 0.4, Math.abs(y - 10 - 0.8 * noise(x * 0.6, 1)) + 0.7 * grain(x * 0.45, y * 0.45)) * ramp(4.5, 3, x);
     const wet = pond(x, y);
-    const [z, c] = between(grass(x, y), mud(x, y), Math.max(path, ramp(-0.3, 0, wet)));
+    const [z, c] = between(grass(x, y), () => mud(x, y), Math.max(path, ramp(-0.3, 0, wet)));
     const deep =
       0.22 * ramp(-0.12, 0.1, wet) +
       Math.max(1.3 * ramp(0.02, 0.95, wet), y > 12 ? hole(x, y) * ramp(3.4, 2, Math.abs(x - 8.7)) : 0);
@@ -162,7 +162,6 @@ function draw(F: Field): void {
   for (const [x, y, r] of [
     [19.9, 3.6, 0.9],
     [2.6, 6.4, 0.7],
-    [5.2, 18.3, 0.7],
     [17.2, 18.2, 0.75],
     [21.9, 6.2, 0.7],
     [2.5, 14.6, 0.55],
@@ -195,7 +194,7 @@ function cloth(F: Field): void {
       if (!isOn(x, y)) return NOTHING;
       const v = y - middle(x);
       const fold = Math.sin(v * 15 + 1.4 * noise(x * 1.7, y)) * 0.7 + noise(x * 1.5, v * 9) * 0.8;
-      return mix(1.19 + 0.012 * fold, Math.max(0.58, 1.15 - 2 * (20.45 - x)) + 0.06 * fold, ramp(20.49, 20.36, x));
+      return mix(1.19 + 0.012 * fold, Math.max(0.66, 1.15 - 2 * (20.45 - x)) + 0.06 * fold, ramp(20.49, 20.36, x));
     },
     (x, y) => {
       const hem = Math.abs(Math.abs(y - middle(x)) - half(x) + 0.07) < 0.02;

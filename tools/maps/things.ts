@@ -1,13 +1,10 @@
-// What people left: boards and what is made of them, vessels, carts, ropes, roofs.
+// What people left: boards and what is made of them, cloth and rope, boats and carts.
 import {
   type Box,
-  blend,
   type Colour,
   clamp,
-  eachPixel,
   type Field,
   grain,
-  grained,
   hash,
   heightAt,
   lay,
@@ -19,7 +16,7 @@ import {
   scatter,
   shade,
 } from "./field";
-import { EARTH, GRASS, IRON, OLDWOOD, STONE, STRAW, WOOD, woodGrain } from "./ground";
+import { IRON, OLDWOOD, STRAW, WOOD, woodGrain } from "./ground";
 import { type Knot, rod } from "./growth";
 
 /** Where a thing stands and how far it is turned, in radians clockwise. */
@@ -86,16 +83,33 @@ export function table(F: Field, place: Place, colour = WOOD, high = 0.5): void {
 
 export const bench = (F: Field, place: Place, colour = WOOD): void => boarding(F, place, 1, 0.28, { colour, lie: 0 });
 
-export function stool(F: Field, x: number, y: number, r = 0.2, colour = WOOD, lie = 0): void {
-  const id = F.chance();
+/** A round post, up to the height of its top. */
+export function stake(F: Field, x: number, y: number, r: number, top: number, colour = OLDWOOD): void {
+  put(
+    F,
+    [x - r, y - r, x + r, y + r],
+    (px, py) => (Math.hypot(px - x, py - y) > r ? NOTHING : top - 0.05 * ramp(0.6 * r, r, Math.hypot(px - x, py - y))),
+    (px, py) =>
+      shade(colour, 0.85 + 0.3 * Math.sin((Math.hypot(px - x, py - y) / r) * 11) + 0.4 * grain(px * 12, py * 12, 2)),
+  );
+}
+
+/** A stool, or a round table: what is wide is made of several boards. */
+export function stool(F: Field, x: number, y: number, r = 0.2, colour = WOOD, lie = 0, high = 0.3): void {
+  const [id, width] = [F.chance(), r > 0.3 ? 0.24 : 1];
   put(
     F,
     [x - r, y - r, x + r, y + r],
     (px, py) => {
       const inward = r - Math.hypot(px - x, py - y);
-      return inward < 0 ? NOTHING : lie + 0.3 - 0.03 * ramp(0.03, 0, inward);
+      return inward < 0 ? NOTHING : lie + high - 0.03 * ramp(0.03, 0, inward);
     },
-    (px, py) => shade(colour, (0.85 + 0.3 * id) * (1 + woodGrain(px + id * 30, py - y, id)[0])),
+    (px, py) => {
+      const at = (py - y) / width + 0.5;
+      const joint = ramp(0.012, 0.004, Math.abs(at - Math.round(at)) * width);
+      const tone = 0.85 + 0.25 * hash(Math.floor(at) + 9, Math.floor(id * 99));
+      return shade(colour, tone * (1 + woodGrain(px + id * 30, py - y, id)[0]) * (1 - 0.6 * joint));
+    },
   );
 }
 
@@ -285,14 +299,7 @@ const xy = (p: { x: number; y: number }): [number, number] => [p.x, p.y];
 
 /** A lamp on a post: told by its arm and its shadow. */
 export function lamp(F: Field, { x, y, turn = 0 }: Stand, lie = heightAt(F, x, y), isLit = true): void {
-  rod(
-    F,
-    [
-      [x, y, 0.1, lie],
-      [x + 0.001, y, 0.1, lie + 1.5],
-    ],
-    () => shade(OLDWOOD, 0.75),
-  );
+  stake(F, x, y, 0.1, lie + 1.62, shade(OLDWOOD, 0.75));
   board(F, { ...beside({ x, y, turn }, 0.22, 0), long: 0.62, wide: 0.08 }, 0.08, {
     lie: lie + 1.45,
     colour: shade(OLDWOOD, 0.85),
@@ -355,203 +362,6 @@ export function boat(F: Field, at: Stand, lie: number, long = 3, wide = 1.25, co
       () => shade(colour, 1.2),
     );
   }
-}
-
-// ---------------------------------------------------------------- vessels and food
-
-/** Something turned on a wheel: `rings` give its radius, height and colour, from the outside in. */
-export function vessel(
-  F: Field,
-  x: number,
-  y: number,
-  lie: number,
-  rings: readonly (readonly [r: number, high: number, colour: Colour])[],
-): void {
-  const r = rings[0]![0];
-  const at = (px: number, py: number) => rings.findLast(([ring]) => Math.hypot(px - x, py - y) <= ring);
-  put(
-    F,
-    [x - r, y - r, x + r, y + r],
-    (px, py) => (at(px, py) ? lie + at(px, py)![1] : NOTHING),
-    (px, py) => shade(at(px, py)![2], 0.95 + 0.5 * grain(px * 14, py * 14, 3)),
-  );
-}
-
-/** Something to eat: a lump that no potter made. */
-export function morsel(F: Field, at: Stand, r: number, lie: number, colour: Colour): void {
-  const id = F.chance() * 50;
-  lay(
-    F,
-    { ...at, long: r * 2.4, wide: r * 2 },
-    (u, v) => {
-      const lump = 1 - Math.hypot(u / 1.2, v) / r - 0.3 * Math.abs(noise((u / r) * 1.4 + id, (v / r) * 1.4));
-      return lump < 0 ? NOTHING : lie + r * 0.9 * Math.sqrt(lump);
-    },
-    (u, v, x, y) => shade(colour, 1.15 - 0.5 * (Math.hypot(u, v) / r) + 0.6 * grain(x * 18, y * 18, 2)),
-  );
-}
-
-const CLAY: Colour = [0.42, 0.3, 0.2];
-const PEWTER: Colour = [0.34, 0.35, 0.35];
-export const BREAD: Colour = [0.4, 0.265, 0.14];
-
-export function plate(F: Field, x: number, y: number, lie: number, food?: Colour): void {
-  vessel(F, x, y, lie, [
-    [0.135, 0.03, shade(PEWTER, 0.8)],
-    [0.115, 0.025, PEWTER],
-    [0.09, 0.012, shade(PEWTER, 0.7)],
-  ]);
-  if (food) morsel(F, { x: x + 0.01, y, turn: F.chance() * 3 }, 0.065, lie + 0.01, food);
-}
-export const mug = (F: Field, x: number, y: number, lie: number): void =>
-  vessel(F, x, y, lie, [
-    [0.065, 0.15, shade(WOOD, 1.3)],
-    [0.045, 0.12, [0.5, 0.38, 0.2]],
-  ]);
-export const jug = (F: Field, x: number, y: number, lie: number): void =>
-  vessel(F, x, y, lie, [
-    [0.11, 0.14, CLAY],
-    [0.07, 0.22, shade(CLAY, 1.15)],
-    [0.045, 0.16, [0.08, 0.05, 0.04]],
-  ]);
-
-/** A candle in its dish. Its flame lights what is near; with no reach it is one of a group that another one lights. */
-export function candle(F: Field, x: number, y: number, lie: number, reach = 1.6): void {
-  vessel(F, x, y, lie, [
-    [0.08, 0.02, shade(IRON, 2)],
-    [0.035, 0.2, [0.62, 0.56, 0.42]],
-    [0.018, 0.24, [1.5, 1.1, 0.5]],
-  ]);
-  if (reach) F.flames.push({ x, y, z: lie + 0.5, reach, colour: [0.62, 0.42, 0.22] });
-}
-
-// ---------------------------------------------------------------- roofs
-
-export interface Roof {
-  eave?: number; // height of its lower edge
-  pitch?: number; // squares that it rises in one
-  cover?: "thatch" | "shingles" | "tiles";
-  colour?: Colour;
-  hip?: boolean; // it slopes at its ends too
-  moss?: number;
-}
-
-/** A roof from above: rows of shingles, or straw, that climb to a ridge along the longer side. */
-export function roof(F: Field, box: Box, how: Roof = {}): void {
-  const { eave = 1.2, pitch = 0.55, cover: kind = "shingles", hip = false, moss = 0.4 } = how;
-  const colour =
-    how.colour ??
-    (kind === "thatch"
-      ? ([0.27, 0.225, 0.14] as const)
-      : kind === "tiles"
-        ? ([0.27, 0.175, 0.135] as const)
-        : ([0.25, 0.23, 0.21] as const));
-  const isWide = box[2] - box[0] >= box[3] - box[1];
-  const read = (px: number, py: number) => {
-    const x = px + 0.03 * noise(px * 1.1, py * 1.1) + 0.015 * noise(px * 6, py * 6);
-    const y = py + 0.03 * noise(px * 1.1 + 30, py * 1.1) + 0.015 * noise(px * 6 + 30, py * 6);
-    const ends = Math.min(isWide ? x - box[0] : y - box[1], isWide ? box[2] - x : box[3] - y);
-    const sides = Math.min(isWide ? y - box[1] : x - box[0], isWide ? box[3] - y : box[2] - x);
-    const isEnd = hip && ends < sides;
-    const up = isEnd ? ends : sides; // squares from the eave
-    const along = isWide === isEnd ? y : x;
-    const half = (isWide ? box[3] - box[1] : box[2] - box[0]) / 2;
-    return { inward: Math.min(ends, sides), up, along, ridge: half - up };
-  };
-  const rowOf = (up: number, along: number) => {
-    const size = kind === "thatch" ? 0.8 : 0.2;
-    const row = Math.floor(
-      up / size + (kind === "thatch" ? 0.25 * noise(along * 2, 4) : 0.12 * noise(along * 4, Math.floor(up / size))),
-    );
-    const piece = along / (kind === "tiles" ? 0.2 : 0.24) + row * 0.5 + 0.2 * noise(row * 3, along);
-    return { t: up / size - row, row, piece: Math.floor(piece), gap: Math.abs(piece - Math.round(piece)) };
-  };
-  put(
-    F,
-    [box[0] - 0.1, box[1] - 0.1, box[2] + 0.1, box[3] + 0.1],
-    (x, y) => {
-      const s = read(x, y);
-      if (s.inward < 0) return NOTHING;
-      const { t, row, piece, gap } = rowOf(s.up, s.along);
-      const cap = s.ridge < 0.14 ? 0.06 : 0;
-      const sag = 0.05 * noise(x * 0.6, y * 0.6);
-      const z = eave + pitch * s.up + sag + cap;
-      if (kind === "thatch")
-        return z - 0.05 * t + 0.05 * noise(s.along * 16, s.up * 2.2) - 0.12 * ramp(0.1, 0, s.inward);
-      return (
-        z -
-        0.1 * t +
-        0.03 * hash(piece, row) -
-        0.03 * ramp(0.09, 0, gap) +
-        (kind === "tiles" ? 0.04 * Math.sqrt(gap) : 0)
-      );
-    },
-    (x, y) => {
-      const s = read(x, y);
-      const { t, row, piece, gap } = rowOf(s.up, s.along);
-      const fine = grain(x * 8, y * 8, 3);
-      const green = moss * ramp(0.02, 0.34, grain(x * 0.6 + 20, y * 0.6) + 0.5 * fine);
-      const own =
-        kind === "thatch"
-          ? 0.85 + 0.5 * noise(s.along * 22, s.up * 1.6) + 0.2 * noise(s.along * 50, s.up * 3)
-          : (0.72 + 0.5 * hash(piece, row)) * (1 - 0.45 * ramp(0.08, 0, gap));
-      const lip = kind === "thatch" ? 1 : 1 - 0.35 * ramp(0.8, 1, t);
-      const cap = s.ridge < 0.14 ? 1.18 : 1;
-      return blend(shade(colour, own * lip * cap * (1 + 0.35 * fine)), shade(GRASS, 0.75 + fine), green);
-    },
-  );
-}
-
-/** A chimney on a roof, with soot around its mouth. */
-export function chimney(F: Field, x: number, y: number, high: number, size = 0.62): void {
-  const away = (px: number, py: number) => Math.max(Math.abs(px - x), Math.abs(py - y)) + 0.012 * noise(px * 9, py * 9);
-  put(
-    F,
-    [x - size / 2, y - size / 2, x + size / 2, y + size / 2],
-    (px, py) => (away(px, py) > size / 2 ? NOTHING : high - (away(px, py) < size * 0.26 ? 0.3 : 0)),
-    (px, py) => {
-      const soot = ramp(size * 0.5, size * 0.24, away(px, py));
-      const brick = Math.abs(Math.sin(px * 26)) * Math.abs(Math.sin(py * 26)) < 0.12 ? 0.7 : 1;
-      return shade(blend(STONE, [0.03, 0.028, 0.025], soot), brick * (0.9 + 0.4 * grain(px * 8, py * 8, 3)));
-    },
-  );
-}
-
-/** The ring of a well with its dark shaft; it stands on two squares by two. */
-export function well(
-  F: Field,
-  x: number,
-  y: number,
-  { r = 0.96, lie = 0, high = 0.55, depth = 2.2, colour = STONE, gap = (_: number): number => 1 } = {},
-): void {
-  const inner = r * 0.64;
-  const stone = (turn: number) => {
-    const t = (turn / (2 * Math.PI)) * 13;
-    return { id: hash(((Math.floor(t) % 13) + 13) % 13, Math.floor(x * 7)), joint: Math.abs(t - Math.round(t)) * 0.4 };
-  };
-  const inside: Box = [x - r - 0.1, y - r - 0.1, x + r + 0.1, y + r + 0.1];
-  eachPixel(F, inside, (px, py, i) => {
-    if (Math.hypot(px - x, py - y) + 0.03 * noise(px * 5, py * 5) > inner + 0.05) return;
-    F.z[i] = lie - depth;
-    for (let c = 0; c < 3; c++) F.colours[c]![i] = EARTH[c]! * 0.35;
-  });
-  put(
-    F,
-    inside,
-    (px, py) => {
-      const away = Math.hypot(px - x, py - y) + 0.02 * noise(px * 7, py * 7);
-      const turn = Math.atan2(py - y, px - x);
-      const { id, joint } = stone(turn);
-      const up = gap(turn);
-      if (away > r || away < inner || up <= 0.05) return NOTHING;
-      const edge = Math.min(r - away, away - inner);
-      return lie + high * up + 0.06 * id - 0.06 * ramp(0.05, 0, edge) - 0.07 * ramp(0.035, 0, joint);
-    },
-    (px, py) => {
-      const { id, joint } = stone(Math.atan2(py - y, px - x));
-      return shade(grained(colour)(px, py), (0.82 + 0.34 * id) * (1 - 0.4 * ramp(0.03, 0, joint)));
-    },
-  );
 }
 
 /** Loose straw on whatever lies there. */
