@@ -219,10 +219,10 @@ function pier(F: Field, at: number): void {
 /** The toll house with its lean-to, and the bar across the road. */
 function tollhouse(F: Field): void {
   roof(F, [2, 1.4, 6.4, 5.4], { cover: "shingles", eave: 1.15, pitch: 0.6 });
-  roof(F, [3.4, 3.6, 5.2, 6.1], { cover: "shingles", eave: 1.05, pitch: 0.6 });
+  roof(F, [3.6, 3.6, 5.4, 6.1], { cover: "shingles", eave: 1.05, pitch: 0.6 });
   chimney(F, 2.9, 3.1, 2.7);
-  door(F, { x: 3.8, y: 6.05, turn: 1.57 });
-  block(F, { x: 4.3, y: 6.4, long: 1, wide: 0.7 }, 0.17);
+  door(F, { x: 4, y: 6.05, turn: 1.57 });
+  block(F, { x: 4.54, y: 6.4, long: 1, wide: 0.7 }, 0.17);
   stake(F, 6.5, 6.6, 0.09, 1.1 + 0.1, [0.2, 0.15, 0.1]);
   rod(
     F,

@@ -35,7 +35,7 @@ const hollows: readonly Oval[] = [
   [17, 4.4, 5.6, 2.6],
   [10, 4.6, 4, 1.5],
   [13.6, 17.5, 2.6, 4.5],
-  [26.5, 10.5, 3, 1.5],
+  [26.5, 10.4, 3.6, 2.2],
   [6.6, 3.4, 1.5, 6],
   [8.6, 6.6, 2.6, 2.4],
 ];
@@ -173,6 +173,7 @@ function draw(F: Field): void {
   crate(F, { x: 19.5, y: 2.6, turn: 0.15 }, 0.8);
   barrel(F, 20.4, 3.4);
   lamp(F, { x: 18.6, y: 3.7, turn: 0.6 });
+  lamp(F, { x: 26.2, y: 8.9, turn: 1.9 }); // it shows the way out to the east
 
   // A landing for boats, as far as the tide leaves one.
   for (const [x, y] of [

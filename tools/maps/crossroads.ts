@@ -96,15 +96,15 @@ function draw(F: Field): void {
   const low = [
     [
       [0, 7],
-      [3.4, 7.2],
+      [3.78, 7.2],
     ],
     [
-      [4.6, 7.2],
+      [5.22, 7.2],
       [8.2, 7.0],
-      [8.8, 6.3],
+      [8.8, 6.25],
     ],
     [
-      [8.8, 5.2],
+      [8.8, 4.78],
       [8.6, 2.4],
       [8.2, 0],
     ],
@@ -121,19 +121,19 @@ function draw(F: Field): void {
       [0, 11],
       [4, 11.3],
       [8.8, 11.2],
-      [9.3, 12.6],
+      [9.3, 12.78],
     ],
     [
-      [9.5, 13.9],
+      [9.5, 14.22],
       [9.8, 18],
     ],
     [
       [15.6, 18],
       [15.2, 12.2],
-      [18.6, 12.0],
+      [18.78, 12],
     ],
     [
-      [20.0, 12.0],
+      [20.22, 12],
       [24, 11.7],
     ],
   ] as const;
@@ -235,7 +235,7 @@ function marketCross(F: Field): void {
 /** Five roofs; each door is told by the leaf that stands open, its step and its porch. */
 function houses(F: Field): void {
   roof(F, [1, 0.8, 7.2, 5.2], { cover: "thatch", hip: true, eave: 1.1, pitch: 0.62 });
-  roof(F, [3.8, 3.4, 5.6, 5.9], { cover: "thatch", eave: 1.05, pitch: 0.6 });
+  roof(F, [3.6, 3.4, 5.4, 5.9], { cover: "thatch", eave: 1.05, pitch: 0.6 });
   roof(F, [16.4, -1.4, 23.4, 3.0], { cover: "shingles", eave: 1.2 });
   roof(F, [20.4, -1, 23.4, 4.2], { cover: "shingles", eave: 1.15 });
   roof(F, [-1, 12.4, 6.6, 16.6], { cover: "tiles", eave: 1.2 });
@@ -250,10 +250,10 @@ function houses(F: Field): void {
   ] as const)
     chimney(F, x, y, high);
   for (const [x, y, turn] of [
-    [4.2, 5.85, 1.57],
-    [19.1, 2.95, 1.57],
-    [6.55, 14.6, 0],
-    [18.9, 13.45, -1.57],
+    [4, 5.85, 1.57],
+    [19, 2.95, 1.57],
+    [6.55, 15, 0],
+    [19, 13.45, -1.57],
   ] as const) {
     door(F, { x, y, turn }, 0.1);
     block(

@@ -46,18 +46,18 @@ export function hearth(F: Field): void {
 
 /** Three long tables pushed together, laid for more guests than came. */
 export function feast(F: Field): void {
-  for (const [k, x] of [6, 9, 12].entries()) {
+  for (const [k, x] of [5.5, 8.5, 11.5].entries()) {
     const at = { x: x + 0.02 * k, y: 8.5 + [0.03, -0.04, 0.05][k]!, turn: [0.01, -0.015, 0.02][k]! };
     table(F, { ...at, long: 2.96, wide: 1 }, OAK);
     for (const side of [-1, 1])
       if (!(k === 1 && side === 1)) bench(F, { ...beside(at, 0, side * 0.86), long: 2.5, wide: 0.34 }, shade(OAK, 0.9));
   }
-  bench(F, { x: 9.3, y: 9.75, long: 2.5, wide: 0.34, turn: 0.35 }, shade(OAK, 0.9));
+  bench(F, { x: 8.8, y: 9.75, long: 2.5, wide: 0.34, turn: 0.35 }, shade(OAK, 0.9));
   const meals: readonly (Colour | undefined)[] = [BREAD, [0.27, 0.14, 0.09], [0.22, 0.22, 0.1], undefined, undefined];
   for (let k = 0; k < 24; k++) {
     const side = k % 2 ? 1 : -1;
     const [x, y] = [
-      4.9 + Math.floor(k / 2) * 0.74 + (F.chance() - 0.5) * 0.22,
+      4.4 + Math.floor(k / 2) * 0.74 + (F.chance() - 0.5) * 0.22,
       8.5 + side * (0.27 + F.chance() * 0.08),
     ];
     const [eats, drinks] = [F.chance() < 0.8, F.chance() < 0.65];
@@ -65,19 +65,19 @@ export function feast(F: Field): void {
     if (drinks) mug(F, x + 0.19, y - side * (0.02 + F.chance() * 0.1), 0.5);
     if (F.chance() < 0.3) morsel(F, { x: x - 0.2, y: y - side * 0.1, turn: F.chance() * 3 }, 0.05, 0.5, BREAD);
   }
-  for (const x of [5.6, 8.4, 11.2]) candle(F, x, 8.5, 0.5, 2);
-  for (const x of [6.5, 10.1, 12.6]) jug(F, x, 8.48, 0.5);
+  for (const x of [5.1, 7.9, 10.7]) candle(F, x, 8.5, 0.5, 2);
+  for (const x of [6, 9.6, 12.1]) jug(F, x, 8.48, 0.5);
   // A roast on its board, and a bowl of apples.
-  board(F, { x: 7.4, y: 8.5, long: 0.62, wide: 0.36, turn: 0.1 }, 0.04, { lie: 0.5, colour: [0.34, 0.26, 0.17] });
-  morsel(F, { x: 7.38, y: 8.5, turn: 0.3 }, 0.19, 0.53, [0.3, 0.155, 0.08]);
-  vessel(F, 9.3, 8.5, 0.5, [
+  board(F, { x: 6.5, y: 8.5, long: 0.62, wide: 0.36, turn: 0.1 }, 0.04, { lie: 0.5, colour: [0.34, 0.26, 0.17] });
+  morsel(F, { x: 6.48, y: 8.5, turn: 0.3 }, 0.19, 0.53, [0.3, 0.155, 0.08]);
+  vessel(F, 8.8, 8.5, 0.5, [
     [0.2, 0.1, [0.3, 0.22, 0.14]],
     [0.17, 0.04, [0.16, 0.11, 0.07]],
   ]);
   for (let k = 0; k < 8; k++)
     morsel(
       F,
-      { x: 9.3 + Math.cos(k * 2.4) * 0.1, y: 8.5 + Math.sin(k * 2.4) * 0.1 },
+      { x: 8.8 + Math.cos(k * 2.4) * 0.1, y: 8.5 + Math.sin(k * 2.4) * 0.1 },
       0.05,
       0.56,
       k % 3 ? [0.3, 0.09, 0.06] : [0.27, 0.27, 0.1],

@@ -120,10 +120,10 @@ function draw(F: Field): void {
   const outer = [
     straight(0.75, 0.75, 21.25, 0.75),
     straight(0.75, 0.75, 0.75, 15.25),
-    straight(0.75, 15.25, 10, 15.25),
-    straight(12, 15.25, 21.25, 15.25),
-    straight(21.25, 0.75, 21.25, 4),
-    straight(21.25, 5, 21.25, 15.25),
+    straight(0.75, 15.25, 9.75, 15.25),
+    straight(12.25, 15.25, 21.25, 15.25),
+    straight(21.25, 0.75, 21.25, 3.75),
+    straight(21.25, 5.25, 21.25, 15.25),
   ];
   const isOpen = (x: number, y: number) =>
     windows.some(([wx, wy]) => Math.abs(x - wx) < 0.56 && Math.abs(y - wy) < 0.56);
@@ -182,13 +182,13 @@ function draw(F: Field): void {
   ] as const)
     round(F, x, y);
   for (const [x, y] of [
-    [7.5, 2],
-    [11.5, 2],
+    [7.5, 1.5],
+    [11.5, 1.5],
   ] as const) {
-    table(F, { x, y, long: 1.4, wide: 0.9 }, OAK, 1.55);
+    table(F, { x, y, long: 0.96, wide: 0.9 }, OAK, 1.55);
     candle(F, x + 0.2, y, 1.55, 1.8);
     mug(F, x - 0.3, y + 0.1, 1.55);
-    for (const side of [-1, 1]) stool(F, x + side * 0.95, y + 0.1, 0.19, OAK, 1.05);
+    for (const side of [-1, 1]) stool(F, x + side * 0.78, y + 0.1, 0.19, OAK, 1.05);
   }
   overturned(F, { x: 13.0, y: 5.0, turn: 0.12 });
   fiddler(F);

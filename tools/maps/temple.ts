@@ -92,8 +92,8 @@ function draw(F: Field): void {
     [
       straight(3.5, 3.5, 18.3, 3.5),
       straight(3.5, 16.5, 18.3, 16.5),
-      straight(3.5, 3.5, 3.5, 8),
-      straight(3.5, 12, 3.5, 16.5),
+      straight(3.5, 3.5, 3.5, 7.5),
+      straight(3.5, 12.5, 3.5, 16.5),
       straight(18.5, 3.5, 18.5, 4.6),
       straight(18.5, 15.4, 18.5, 16.5),
       bow(18, 10, 5.5, -1.5, 1.5),
