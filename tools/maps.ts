@@ -58,6 +58,11 @@ const { values, positionals } = parseArgs({
 const px = Number(values.px ?? 140);
 const part = values.part?.split(",").map(Number) as unknown as Box | undefined;
 const out = values.out ?? (part ? tmpdir() : join(import.meta.dirname, "../assets/maps"));
+const unknown = positionals.filter((id) => !plans.some((plan) => plan.id === id));
+if (unknown.length) {
+  console.error(`No such map: ${unknown.join(", ")}. There are ${plans.map(({ id }) => id).join(", ")}.`);
+  process.exit(1);
+}
 mkdirSync(out, { recursive: true });
 
 for (const plan of plans) {

@@ -315,7 +315,7 @@ export const crypt: Plan = {
   rows: 20,
   seed: 31,
   notes:
-    "Down the southern stair, through a robbers' burrow or past the roots in the chapel: two halls of graves meet in a crossing of narrow doors around an open well.",
+    "In by the southern stair or past the roots that broke the chapel's wall: two halls of graves meet in a crossing of narrow doors around an open well, and a robbers' tunnel leads around it.",
   light: { sun: [0.86, 0.83, 0.75], sky: [0.35, 0.39, 0.45] },
   draw,
 };

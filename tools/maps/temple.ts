@@ -21,7 +21,9 @@ import { block, bow, breached, column, drum, pebbles, spill, steps, straight, wa
 const WATER = -0.13;
 
 const apse = (x: number, y: number) => Math.hypot(x - 18, y - 10);
-const isInside = (x: number, y: number) => (x > 3.6 && x < 18 && y > 3.6 && y < 16.4) || (x >= 18 && apse(x, y) < 5.4);
+const isInside = (x: number, y: number) =>
+  (x > 3.5 + 0.5 * noise(y * 1.3, 4) + 0.2 * noise(y * 5, 9) && x < 18 && y > 3.6 && y < 16.4) ||
+  (x >= 18 && apse(x, y) < 5.4);
 const standing = breached(
   [
     [3.5, 5.6, 0.25],
