@@ -1,3 +1,4 @@
+// A flooded cave: a worn stair comes down to black water, and salt lies on the ledge that stays dry.
 import {
   type Colour,
   everywhere,

@@ -1,3 +1,4 @@
+// A forest clearing: a fallen oak with its root plate up, and a ring of stumps, one fresh.
 import {
   blend,
   type Colour,

@@ -1,3 +1,4 @@
+// A village where four lanes meet at the market cross, between low walls and open doors.
 import {
   type Box,
   blend,

@@ -1,3 +1,4 @@
+// Crypt halls: graves in rows, one lid moved aside, and a well that shines in the crossing.
 import {
   type Box,
   type Colour,

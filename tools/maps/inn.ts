@@ -99,14 +99,13 @@ export function rug(F: Field): void {
     ),
     () => shade(IRON, 2.2),
   );
-  const fold = (x: number) => 13.0 + 0.12 * noise(x, 4);
   lay(
     F,
     { x: 13.95, y: 12.5, long: 3, wide: 2.1, turn: 0.07 },
     (u, v, _, x, y) => {
       if (u < -1.0 + 0.16 * noise(v * 1.3, 6)) return NOTHING;
       const roll = ramp(-0.72, -0.9, u);
-      return 0.045 + 0.02 * noise(x * 2.5, y * 2.5) + 0.13 * Math.sin(roll * Math.PI) + 0.1 * roll + 0 * fold(x);
+      return 0.045 + 0.02 * noise(x * 2.5, y * 2.5) + 0.13 * Math.sin(roll * Math.PI) + 0.1 * roll;
     },
     (u, v, x, y) => weave(u, v, x, y),
   );

@@ -12,7 +12,6 @@ import {
   hash,
   heightAt,
   lay,
-  mix,
   NOTHING,
   noise,
   type Paint,
@@ -364,7 +363,3 @@ export function pebbles(
     if (where(x, y, z)) rock(F, x, y, size, chance, { lie: z - 0.01, ...how });
   });
 }
-
-/** How far below its surroundings a bank lies: 0 above, 1 below, with a broken edge of `soft` squares. */
-export const bank = (x: number, y: number, inside: number, soft = 0.6) =>
-  ramp(-soft / 2, soft / 2, inside + 0.25 * noise(x * 1.3, y * 1.3) + mix(0, 0.1, noise(x * 5, y * 5)));

@@ -1,3 +1,4 @@
+// A tavern: tables laid for a feast, a gallery, and a cellar hatch that a rug hid.
 import {
   blend,
   type Colour,

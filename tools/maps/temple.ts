@@ -1,3 +1,4 @@
+// A ruined temple: an apse open to the sky, water over half the floor, red cloth left on the altar.
 import {
   clamp,
   everywhere,
