@@ -67,6 +67,10 @@ test("Check leads to what a rewrite broke, and a renamed scene keeps its ways", 
 
   // What the text view holds is not lost on the way to another one, and its change reaches them all.
   await view(page, "Markdown");
+  await press(page, "Help");
+  const grammar = await dialog(page).getByRole("link", { name: "The whole grammar" }).getAttribute("href");
+  expect((await page.request.get(new URL(grammar!, page.url()).href)).ok()).toBe(true);
+  await page.keyboard.press("Escape");
   const whole = page.getByRole("textbox", { name: "The adventure in Solo Markdown" });
   await whole.fill((await whole.inputValue()).replace("# The Salt Stair (my copy)", "# The Sugar Stair"));
   await view(page, "Details");

@@ -223,7 +223,8 @@ function moving(
     press = { x: clientX, y: clientY, from: { x: view.x, y: view.y } };
     isDrag = false;
   });
-  frame.addEventListener("pointermove", ({ clientX, clientY, pointerId, isPrimary }) => {
+  frame.addEventListener("pointermove", ({ clientX, clientY, pointerId, isPrimary, buttons }) => {
+    if (!buttons) press = null; // let go elsewhere
     if (!press || !isPrimary) return;
     const [dx, dy] = [(clientX - press.x) / scale, (clientY - press.y) / scale];
     if (!isDrag && Math.abs(dx) + Math.abs(dy) > STILL) {
@@ -256,6 +257,20 @@ function moving(
     if (id && !isDrag) openScene(id);
   };
   frame.addEventListener("click", open);
+  frame.addEventListener("focusin", ({ target }) => {
+    const box =
+      target instanceof SVGElement && target.matches(":focus-visible") && map.boxes.get(target.dataset.scene ?? "");
+    if (!box) return;
+    const isInView =
+      box.x >= view.x &&
+      box.y >= view.y &&
+      box.x + BOX.width <= view.x + view.width &&
+      box.y + BOX.height <= view.y + view.height;
+    if (isInView) return;
+    view.x = box.x + (BOX.width - view.width) / 2;
+    view.y = box.y + (BOX.height - view.height) / 2;
+    look();
+  });
   frame.addEventListener("keydown", (event) => {
     if (event.key !== "Enter" && event.key !== " ") return;
     event.preventDefault();

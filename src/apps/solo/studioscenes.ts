@@ -6,7 +6,7 @@ import { fillList } from "../../core/longlist";
 import { type Drawn, fill, keepDrawn, soon } from "../../core/repaint";
 import { own } from "../../rules/tables/namemap";
 import { namedLine } from "../shared/parts";
-import { confirmSheet, toast } from "../shared/shell";
+import { confirmSheet, shell, toast } from "../shared/shell";
 import { type Adventure, type AdventureChoice, type AdventureScene, type EndKind, isId, MAX } from "./format";
 import { checkText, monstersText, requiresText } from "./grammar";
 import { openPlaytest } from "./playtest";
@@ -79,8 +79,16 @@ const drawRows = soon(() => {
   } else for (const [id, row] of rowOf) dressRow(row, id);
   const isMoved = drawnFor.editor !== editor;
   drawnFor = { ids: key, editor };
-  if (isMoved && editor.sel !== null) rowOf.get(editor.sel)?.scrollIntoView({ block: "nearest" });
+  if (isMoved && editor.sel !== null) showRow(rowOf.get(editor.sel), frame.rows.parentElement);
 });
+
+/** Brings the selected scene into view. A list that scrolls by itself must not take the page along. */
+function showRow(row: HTMLElement | undefined, side: HTMLElement | null): void {
+  const pane = shell()?.pane("studio");
+  const top = pane?.scrollTop ?? 0;
+  row?.scrollIntoView({ block: "nearest" });
+  if (pane && side && side.scrollHeight > side.clientHeight) pane.scrollTop = top;
+}
 
 function makeRow(id: string): HTMLElement {
   const row = button("", () => openScene(id), "way so-pick");
