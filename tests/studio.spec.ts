@@ -86,58 +86,57 @@ test("Check leads to what a rewrite broke, and a renamed scene keeps its ways", 
 
 test("a first adventure is written and played on a phone", async ({ open }) => {
   const page = await openStudio(open, { device: "phone" });
-  const tap = (name: string | RegExp) => button(page, name).tap();
   await tab(page, "Studio");
-  await tap("New adventure");
+  await press(page, "New adventure");
   await dialog(page).getByLabel("Title").fill("The Toll");
-  await tap("Create");
+  await press(page, "Create");
   await text(page).fill("A troll holds out its hat.");
 
-  await tap("Add a choice");
+  await press(page, "Add a choice");
   await dialog(page).getByLabel("What the hero does").fill("Jump over the water");
-  await tap("Roll a check");
+  await press(page, "Roll a check");
   await dialog(page).getByLabel("Goes to").selectOption("The end (the-end)");
   await dialog(page).getByLabel("Skill", { exact: true }).selectOption("Athletics (Strength)");
   await dialog(page).getByLabel("On a failure").selectOption("A new scene…");
   await dialog(page).getByLabel("Effects when it succeeds").fill("xp 10 please");
-  await tap("Done");
+  await press(page, "Done");
   await expect(dialog(page)).toContainText("xp takes a whole number");
   await dialog(page).getByLabel("Effects when it succeeds").fill("xp +10");
-  await tap("Done");
+  await press(page, "Done");
 
-  await tap("Add a choice");
+  await press(page, "Add a choice");
   await dialog(page).getByLabel("What the hero does").fill("Fight for the bridge");
-  await tap("Start a fight");
+  await press(page, "Start a fight");
   await dialog(page).getByLabel("Monster 1", { exact: true }).fill("Trol");
-  await tap("Done");
+  await press(page, "Done");
   await expect(dialog(page)).toContainText('No monster called "Trol" in the SRD bestiary or this adventure.');
   await dialog(page).getByLabel("Monster 1", { exact: true }).fill("Troll");
   await dialog(page).getByLabel("If the hero loses").selectOption("A new scene…");
-  await tap("Done");
+  await press(page, "Done");
 
-  await tap("All scenes");
-  await row(page, "Fight for the bridge").tap();
+  await press(page, "All scenes");
+  await row(page, "Fight for the bridge").click();
   await text(page).fill("The troll keeps your hat.");
   await page.getByLabel("Ending").selectOption("Ending: defeat");
-  await tap("All scenes");
-  await row(page, "Jump over the water").tap();
+  await press(page, "All scenes");
+  await row(page, "Jump over the water").click();
   await page.getByLabel("Title").fill("Wet");
   await text(page).fill("You are wet.");
-  await tap("Add a choice");
+  await press(page, "Add a choice");
   await dialog(page).getByLabel("What the hero does").fill("Climb out");
   await dialog(page).getByLabel("Goes to").selectOption("The end (the-end)");
-  await tap("Done");
-  await tap("All scenes");
-  await row(page, "The end").tap();
+  await press(page, "Done");
+  await press(page, "All scenes");
+  await row(page, "The end").click();
   await text(page).fill("The road goes on.");
   await view(page, "Check");
   await expect(page.getByRole("status").filter({ hasText: "Ready to play." })).toHaveText("Ready to play.");
 
   await tab(page, "Library");
-  for (const name of ["Play The Toll", "A quick hero", "Make the hero", "Begin"]) await tap(name);
+  for (const name of ["Play The Toll", "A quick hero", "Make the hero", "Begin"]) await press(page, name);
   await expect(page.getByRole("article")).toContainText("A troll holds out its hat.");
-  await tap(/^Jump over the water/);
-  await tap("Continue");
+  await press(page, /^Jump over the water/);
+  await press(page, "Continue");
   await expect(page.getByRole("article")).toContainText(/You are wet\.|The road goes on\./);
 });
 

@@ -3,6 +3,7 @@ import { button, el, h } from "../../core/elements";
 import { labelled, numberField, textArea, textField, toggle } from "../../core/fields";
 import { clamp } from "../../core/geo";
 import { type Drawn, keepDrawn } from "../../core/repaint";
+import { once } from "../../core/taps";
 import { own } from "../../rules/tables/namemap";
 import { namedLine } from "../shared/parts";
 import { confirmSheet, openSheet, toast } from "../shared/shell";
@@ -220,7 +221,7 @@ export function viewMonsters(): Drawn {
     h("div", { class: "so-page jw-stack" }, [
       el("p", null, how),
       ...monsters,
-      button("Add a monster", () => edit(addMonster)),
+      once(button("Add a monster", () => edit(addMonster))),
     ]),
   ];
 }
@@ -248,7 +249,7 @@ function monsterEditor(name: string, monster: InlineMonster): HTMLElement {
     labelled(text),
     alert.el,
     h("div", { class: "jw-row jw-row-end" }, [
-      button("Remove", remove, "danger"),
+      once(button("Remove", remove, "danger")),
       button("Apply", () => void apply(), "primary"),
     ]),
   ]);

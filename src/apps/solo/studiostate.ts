@@ -1,5 +1,6 @@
 // What is open in the Studio, and its saving. The views reach each other through this module, never by importing the frame.
 import { soon } from "../../core/repaint";
+import { swapped } from "../../core/taps";
 import { shell } from "../shared/shell";
 import { saveUserAdventure } from "./app";
 import { changed, S } from "./app/state";
@@ -33,7 +34,13 @@ export function edited(): Adventure | null {
 
 // ---------------------------------------------------------------- where the author is
 
-const toTop = soon(() => shell()?.pane("studio")?.scrollTo(0, 0));
+const scrollUp = soon(() => shell()?.pane("studio")?.scrollTo(0, 0));
+
+/** Another page stands there, which a double tap does not mean. */
+function toTop(): void {
+  swapped();
+  scrollUp();
+}
 
 /** Opens one of the user's own adventures, at a scene if given; the home when there is none of that id. */
 export function openAdventure(id: string, scene?: string): void {

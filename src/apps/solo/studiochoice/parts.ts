@@ -2,6 +2,7 @@
 import { ABIL_NAMES, ABILS, SKILLS } from "../../../catalogue/data";
 import { button, el, h } from "../../../core/elements";
 import { type Choices, dropDown, labelled, numberField, textField } from "../../../core/fields";
+import { once } from "../../../core/taps";
 import { monsterNames } from "../content";
 import { type Adventure, MAX, MAX_FOES } from "../format";
 import { whenMonsters } from "../reading";
@@ -110,7 +111,7 @@ function foeRow(foe: ChoiceForm["foes"][number], nth: number, onRemove: () => vo
   });
   const count = numberField("How many", null, null, { min: 1, max: MAX_FOES, ...typed(into(foe, "count")) });
   count.value = foe.count;
-  const remove = button("Remove", onRemove, "quiet");
+  const remove = once(button("Remove", onRemove, "quiet"));
   remove.ariaLabel = `Remove monster ${nth}`;
   return h("div", { class: "so-foerow" }, [name, count, remove]);
 }
