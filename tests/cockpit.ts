@@ -1,5 +1,6 @@
 // The DM's own window at a table, as flows use it.
 
+import type { Page } from "@playwright/test";
 import type { CockpitHandle } from "../src/apps/cockpit/main";
 import type { CharacterRecord } from "../src/character/types";
 import type { Mini } from "../src/core/board/types";
@@ -15,6 +16,17 @@ export async function seatHero(table: Table, hero: CharacterRecord): Promise<str
   await table.characters.assign(id, null);
   return id;
 }
+
+/** Makes every die of the DM's window fall on this face, or on what is left of it on a smaller one. */
+export const fixDice = (dm: Page, face: number) =>
+  dm.evaluate((face) => {
+    const real = Crypto.prototype.getRandomValues;
+    crypto.getRandomValues = (into) => {
+      if (!(into instanceof Uint32Array) || into.length !== 1) return real.call(crypto, into) as typeof into;
+      into[0] = face - 1;
+      return into;
+    };
+  }, face);
 
 /** Opens the DM's window, once it has the table in hand. */
 export async function openCockpit(open: Open, table: Table, options: OpenOptions = {}) {

@@ -1,26 +1,12 @@
 // A whole evening at the table, and the next day: four phones, one of them slow and on a bad network, a display and the DM.
 import type { Page } from "@playwright/test";
-import type { TableProbe } from "../src/apps/player/table/mount";
 import type { CharacterRecord } from "../src/character/types";
 import { walkBuild } from "./builder";
-import { openCockpit } from "./cockpit";
+import { fixDice, openCockpit } from "./cockpit";
 import { dice, expect, test } from "./page";
-import { APP, joinTable, openCharacter } from "./phones";
-
-declare const __jwp: { table: TableProbe };
+import { APP, button, endTurn, joinTable, openCharacter, use } from "./phones";
 
 const GOBLIN = "Goblin Warrior";
-
-/** Makes every die of the DM's window fall on this face, or on what is left of it on a smaller one. */
-const fixDice = (dm: Page, face: number) =>
-  dm.evaluate((face) => {
-    const real = Crypto.prototype.getRandomValues;
-    crypto.getRandomValues = (into) => {
-      if (!(into instanceof Uint32Array) || into.length !== 1) return real.call(crypto, into) as typeof into;
-      into[0] = face - 1;
-      return into;
-    };
-  }, face);
 
 /** Every ninth request of the phone gets lost, and all others take their time. */
 async function worsenNetwork(phone: Page): Promise<void> {
@@ -31,27 +17,6 @@ async function worsenNetwork(phone: Page): Promise<void> {
     await new Promise((later) => setTimeout(later, 50 + ((n * 373) % 400)));
     await route.continue().catch(() => {}); // the page has gone
   });
-}
-
-const button = (phone: Page, name: string | RegExp) => phone.getByRole("button", { name }).last();
-
-/** Picks an option of the Fight tab and taps the token that it is for. The first die is a d20, and falls on 15. */
-async function use(phone: Page, option: RegExp, target: { gx: number; gy: number }): Promise<void> {
-  await phone.locator("#pane-combat").getByRole("button", { name: option }).first().tap();
-  await phone.locator("#tvPlaceBar", { hasText: "Tap a target" }).waitFor();
-  const at = await phone.evaluate(({ gx, gy }) => {
-    const { left = 0, top = 0 } = document.querySelector("#tableView canvas")?.getBoundingClientRect() ?? {};
-    const { ox, oy, cell } = __jwp.table.geo();
-    return { x: left + ox + gx * cell, y: top + oy + gy * cell };
-  }, target);
-  await dice(phone, ...Array(6).fill([15, 20])); // the request's id draws some too
-  await phone.touchscreen.tap(at.x, at.y);
-}
-
-async function endTurn(phone: Page): Promise<void> {
-  const end = button(phone, /^End my turn|tap again/);
-  await end.tap();
-  if (await button(phone, /tap again/).isVisible()) await button(phone, /tap again/).tap();
 }
 
 /** What a player would miss. */

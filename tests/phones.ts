@@ -1,16 +1,18 @@
 // Phones with the whole Player app, alone or at the table, and the DM's hand on them.
 import type { APIRequestContext, Page, Request } from "@playwright/test";
+import type { TableProbe } from "../src/apps/player/table/mount";
 import { setClassEntries } from "../src/character/charmodel";
 import { characterFile } from "../src/character/file";
 import { blankCharacter } from "../src/character/record";
 import type { CharacterRecord } from "../src/character/types";
 import type { GiftRequest } from "../src/core/bus/answers";
 import type { BusMessage } from "../src/core/bus/types";
-import type { Open, OpenOptions } from "./page";
+import { dice, expect, type Open, type OpenOptions } from "./page";
 import type { SheetKit } from "./pages/sheet";
 import type { Table } from "./table";
 
 declare const kit: SheetKit;
+declare const __jwp: { table: TableProbe };
 
 /** Where the flows find the app: with stand-ins behind its tabs. */
 export const PLAYER = "/sheet.html";
@@ -116,10 +118,13 @@ export async function playAtTable(open: Open, table: Table, hero: CharacterRecor
     before: async (page) => page.on("request", hear),
   });
   page.on("dialog", (question) => void question.accept());
-  await page
-    .getByRole("button", { name: new RegExp(`^Claim ${hero.name}`) })
-    .last()
-    .click();
+  const claim = page.getByRole("button", { name: new RegExp(`^Claim ${hero.name}`) }).last();
+  const again = page.getByRole("button", { name: "Try again" });
+  // Where the machine is busy the list may come too late, and is asked for again as a player would.
+  await expect(async () => {
+    if (await again.isVisible()) await again.click();
+    await claim.click({ timeout: 5000 });
+  }).toPass();
   await page.locator("#pane-character .card").first().waitFor();
   return { page, id, heard: (t: BusMessage["t"]) => told.filter((msg) => msg.t === t) };
 }
@@ -158,4 +163,50 @@ export async function sitAsDm(request: APIRequestContext, table: Table): Promise
       await post("/api/assign-character", { id, device });
     },
   };
+}
+
+// ---------------------------------------------------------------- in a fight
+
+/** The last thing on a phone with that name: what was opened last lies on top. */
+export const button = (phone: Page, name: string | RegExp) => phone.getByRole("button", { name }).last();
+
+/** What a player chooses besides whom an option is for. */
+interface Choice {
+  level?: number; // of the slot
+  draws?: number; // numbers to be drawn: the request's id takes some, too
+}
+
+/**
+ * Picks an option of the Fight tab and taps the point that it is for: a creature's token, or the middle of an area. Dice fall on
+ * about three quarters of their faces: 15 of 20, 8 of 10, 6 of 8, 5 of 6.
+ */
+export async function use(
+  phone: Page,
+  option: RegExp,
+  target: { gx: number; gy: number },
+  { level, draws = 6 }: Choice = {},
+): Promise<void> {
+  await phone.locator("#pane-combat").getByRole("button", { name: option }).first().tap();
+  if (level) await button(phone, new RegExp(`^Cast at level ${level}`)).tap();
+  const bar = phone.locator("#tvPlaceBar");
+  await bar.getByRole("button", { name: "Cancel" }).waitFor();
+  const isArea = await bar.getByRole("button", { name: "Place" }).isVisible();
+  const at = await phone.evaluate(({ gx, gy }) => {
+    const { left = 0, top = 0 } = document.querySelector("#tableView canvas")?.getBoundingClientRect() ?? {};
+    const { ox, oy, cell } = __jwp.table.geo();
+    return { x: left + ox + gx * cell, y: top + oy + gy * cell };
+  }, target);
+  const fall = () => dice(phone, ...Array(draws).fill([15, 20]));
+  if (!isArea) await fall();
+  await phone.touchscreen.tap(at.x, at.y);
+  if (!isArea) return;
+  await fall();
+  await bar.getByRole("button", { name: "Place" }).tap();
+}
+
+/** Ends the turn, whatever is left of it. */
+export async function endTurn(phone: Page): Promise<void> {
+  const end = button(phone, /^End my turn|tap again/);
+  await end.tap();
+  if (await button(phone, /tap again/).isVisible()) await button(phone, /tap again/).tap();
 }

@@ -91,7 +91,8 @@ let refusing: string | null = null; // act whose refusal is being worded
 export function askPage(w: Cockpit, asked: Asked): HTMLElement[] {
   const { desk } = w;
   const { act, need } = asked;
-  const names = act.targets.flatMap(({ id }) => findById(desk.board.minis, id)?.name ?? []);
+  const whom = need?.what === "whom" ? whomOf(act) : act.targets.flatMap(({ id, out }) => (out ? [] : id));
+  const names = whom.flatMap((id) => findById(desk.board.minis, id)?.name ?? []);
   const head = who(headOf(w, asked), names.length ? `on ${[...new Set(names)].join(", ")}` : "");
   if (!need)
     return [
@@ -110,11 +111,11 @@ export function askPage(w: Cockpit, asked: Asked): HTMLElement[] {
   return [
     head,
     h("div", { class: "ck-sum" }, [h("p", null, [need.why])]),
-    ...(need.what === "whom" ? whomPart(w, act) : []),
     h("div", { class: "ck-choice" }, [
       ...(need.what === "dmg" ? [share(w, act, need)] : buttons),
       ...(act.charId ? [refusal(w, act)] : [button("Take it back", () => w.say(desk.refuse(act.id, "")), "quiet")]),
     ]),
+    ...(need.what === "whom" ? whomPart(w, act) : []), // a list as long as a battle, so it comes last
   ];
 }
 
