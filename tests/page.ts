@@ -8,7 +8,7 @@
 //
 // `table` is the real server, with its keys: open(`/?key=${table.playerKey}`, { plain: true }) joins as a phone does.
 // A console error or warning, an exception or a failed request fails the test, unless `expects` names it.
-import { type BrowserContext, test as base, type Page, expect as plainExpect } from "@playwright/test";
+import { type BrowserContext, test as base, type Locator, type Page, expect as plainExpect } from "@playwright/test";
 import { startTable, type Table } from "./table";
 
 /** Patient enough for a machine that has much else to do. */
@@ -74,6 +74,30 @@ export async function dice(page: Page, ...faces: readonly (readonly [face: numbe
   }, values);
 }
 
+/** Who taps a place again has looked first. Sooner than this, ms, it is a double tap, which does nothing to what is new. */
+const LOOKED = 420;
+
+const lastTaps = new WeakMap<Page, { at: number; x: number; y: number }>();
+let isPatient = false;
+
+/** Has every flow tap as patiently as people do; `fingersOn` of touch.ts is as fast as it is told to be. */
+function tapPatiently(page: Page): void {
+  if (isPatient) return;
+  isPatient = true;
+  const all: Pick<Locator, "tap"> = Object.getPrototypeOf(page.locator("html"));
+  const { tap } = all;
+  all.tap = async function (this: Locator, options) {
+    const box = await this.boundingBox(options);
+    const [x, y] = box ? [box.x + box.width / 2, box.y + box.height / 2] : [0, 0];
+    const last = lastTaps.get(this.page());
+    const since = last ? Date.now() - last.at : LOOKED;
+    if (last && since < LOOKED && Math.hypot(x - last.x, y - last.y) < 60)
+      await this.page().waitForTimeout(LOOKED - since);
+    await tap.call(this, options);
+    lastTaps.set(this.page(), { at: Date.now(), x, y });
+  };
+}
+
 export const test = base.extend<{ open: Open; table: Table }>({
   // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the fixtures that one needs from its pattern
   table: async ({}, use) => {
@@ -118,6 +142,7 @@ export const test = base.extend<{ open: Open; table: Table }>({
       }
       const page = await context.newPage();
       watch(page, options.expects ?? []);
+      tapPatiently(page);
       if (options.slow) {
         const devtools = await context.newCDPSession(page);
         await devtools.send("Emulation.setCPUThrottlingRate", { rate: 4 });

@@ -7,7 +7,9 @@ import {
   dragonAncestorChoice,
   optionalFeatureChoices,
   optionEffect,
+  promisedChoices,
   rangerFavoredChoices,
+  skillsGiven,
   weaponMasteryChoice,
 } from "./classoptions";
 import {
@@ -29,7 +31,7 @@ import {
   subclassSkillChoices,
 } from "./skillgrants";
 import { classFeatureChoices, featFightingStyles, multiclassFightingStyles, subclassFightingStyles } from "./styles";
-import { nameMap } from "./tables";
+import { nameMap, own } from "./tables";
 import {
   backgroundToolLang,
   classLanguageChoice,
@@ -44,7 +46,7 @@ import type { ChoiceKind, ChoiceRecord, ClassPick, HeldProfs, NameMap, Sheet } f
 
 // ---------------------------------------------------------------- gathering
 
-/** All 24 readers. Their order is that of the cards, of the issues, and of who keeps a value that two choices picked. */
+/** All 25 readers. Their order is that of the cards, of the issues, and of who keeps a value that two choices picked. */
 export const GRANTS: readonly GrantReader[] = [
   backgroundSkillChoice,
   backgroundToolLang,
@@ -68,6 +70,7 @@ export const GRANTS: readonly GrantReader[] = [
   weaponMasteryChoice,
   rangerFavoredChoices,
   dragonAncestorChoice,
+  promisedChoices,
   subclassSkillChoices,
   duplicateFixedReplacement,
 ];
@@ -235,7 +238,10 @@ const FOLD: Partial<Record<ChoiceKind, Fold>> = {
     s.langProf.Draconic = true;
     listPick("dragonAncestor")(s, pick, choice);
   },
-  optionalFeature: listPick("optionalFeature"),
+  optionalFeature: (s, pick, choice) => {
+    for (const skill of skillsGiven(own(choice.details, pick))) s.skillProf[skill] = true;
+    listPick("optionalFeature")(s, pick, choice);
+  },
   weaponMastery: listPick("weaponMastery"),
   favoredEnemy: listPick("favoredEnemy"),
   favoredTerrain: listPick("favoredTerrain"),

@@ -18,3 +18,4 @@ export {
   optionEffect,
 } from "./classoptions/fixed";
 export { masteryChoiceId, masteryLabel, weaponMasteryChoice, weaponsIn } from "./classoptions/mastery";
+export { promisedChoices, skillsGiven } from "./classoptions/promised";

@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
 import { type Hero, heroSheet, spells } from "../../tests/heroes";
+import type { CharacterRecord } from "../character/types";
 import type { Option } from "../combat/options";
 import { sheetOptions } from "../combat/sheetoptions";
+import { spellPower } from "../combat/sheetoptions/power";
 import { computeAttack, featureDice } from "./attack";
 import { scores } from "./sheet.fixture";
 import type { Sheet } from "./types";
@@ -416,4 +418,61 @@ test.each<[string, Hero, string, object | undefined]>([
   const absent = Object.fromEntries(Object.keys(expected ?? {}).map((field) => [field, undefined]));
   if (expected) expect({ ...absent, ...opt }).toMatchObject(expected);
   else expect(opt).toBeUndefined();
+});
+
+// ---------------------------------------------------------------- what an option's text promises
+
+const invocation = (name: string, more: CharacterRecord["choices"] = {}) => ({
+  choices: { "class:optfeat:warlock:ei": [name], ...more },
+});
+
+test("an invocation's skills are the character's, and its rituals and feat are asked for", () => {
+  const influence = heroSheet({ mix: "Warlock 2", ...invocation("Beguiling Influence") });
+  expect([influence.skillProf.deception, influence.skillGrantFrom.persuasion?.label]).toEqual([
+    true,
+    "Beguiling Influence",
+  ]);
+  const tome = { "class:optfeat:warlock:pb": ["Pact of the Tome"] };
+  const secrets = heroSheet({ mix: "Warlock 3", ...invocation("Book of Ancient Secrets", tome) });
+  expect(secrets.tomeGrant?.missingWords).toEqual(["3 cantrips", "2 1st-level ritual spells"]);
+  const lessons = heroSheet({ mix: "Warlock 2", edition: "one", ...invocation("Lessons of the First Ones") });
+  expect(lessons.pendingChoices.find(({ kind }) => kind === "feat")?.label).toBe(
+    "Lessons of the First Ones: an Origin feat of your choice",
+  );
+  expect(lessons.featStepNeeded).toBe(true);
+});
+
+test("a dragon's sorcerer casts its own kind of damage with Charisma, and resists it by the 2024 rules", () => {
+  const fire = { "subclass:type:draconic sorcery:elemental affinity": ["Fire"] };
+  const s = heroSheet({
+    mix: "Sorcerer 6 (Draconic Sorcery)",
+    edition: "one",
+    base: scores(10, 10, 10, 10, 10, 18),
+    choices: fire,
+  });
+  expect(s.resistances).toEqual([{ type: "fire", from: "Elemental Affinity" }]);
+  const older = heroSheet({
+    mix: "Sorcerer 6 (Draconic Bloodline)",
+    base: scores(10, 10, 10, 10, 10, 18),
+    choices: { "class:ancestor:sorcerer": ["Gold (Fire)"] },
+  });
+  const power = (of: Sheet, spell: string) => spellPower(of, spells(spell, of.editionRef)!, "Sorcerer");
+  expect([s, older].map((of) => [power(of, "Fireball"), power(of, "Lightning Bolt")])).toEqual([
+    [4, 0],
+    [4, 0],
+  ]);
+});
+
+test("a hunter chooses one way at each level, unless a rest changes it", () => {
+  const asked = (edition: "classic" | "one") =>
+    heroSheet({ mix: "Ranger 7 (Hunter)", edition }).pendingChoices.flatMap(({ id, pool }) =>
+      id.startsWith("subclass:option:") ? [pool?.join()] : [],
+    );
+  const prey = "Colossus Slayer,Giant Killer,Horde Breaker";
+  expect([asked("classic"), asked("one")]).toEqual([[prey, "Escape the Horde,Multiattack Defense,Steel Will"], []]);
+});
+
+test("an evoker's book takes two spells more, and one with each level of slots", () => {
+  const book = (level: number) => heroSheet({ mix: `Wizard ${level} (Evoker)`, edition: "one" }).casting?.bookMax;
+  expect([2, 3, 4, 5].map(book)).toEqual([8, 12, 14, 17]);
 });

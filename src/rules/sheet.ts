@@ -94,6 +94,7 @@ export function buildSheet(ch: CharacterRecord | null, refs: RulesRefs): Sheet |
 
   publish(s, fixedProfsOf(build, s, feats));
   takeChoices(ch, s);
+  s.featStepNeeded ||= s.pendingChoices.some(({ step }) => step === "feats");
   publish(s, { fightingStyles: fightingStylesOf(s, refs, s.featList, build.ed) });
   publish(s, skillSourcesOf(ch, s));
   publish(s, skillNumbersOf(s, feats));

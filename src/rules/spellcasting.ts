@@ -8,6 +8,7 @@ export {
   preparedFromFormula,
   prepChangeWords,
   type SpellSecrets,
+  savantSpells,
   secretsWords,
   spellSecrets,
   subraceWord,

@@ -360,6 +360,7 @@ export interface CastingClass {
   swap: boolean; // may replace a known spell on levelling
   book: boolean; // keeps a spellbook
   bookMax: number;
+  savant: string; // school of which some of the book's spells are, by the subclass; "" for none
   ritualCaster: boolean;
   prepFormula: string | null; // such as "level + wis mod"
   pactCount: number | null; // pact slots

@@ -3,7 +3,7 @@ import type { SpellRow } from "../../catalogue/rows";
 import type { Sheet } from "../../rules/types";
 import { keyOf, listOf, type Option, signed } from "../options";
 
-type Caster = Pick<Sheet, "features" | "mods">;
+type Caster = Pick<Sheet, "features" | "mods"> & Partial<Pick<Sheet, "classPicks" | "dragonAncestor">>;
 
 /** Spells that roll for each ray or dart: a feature adds to one of them, whichever that is. */
 const SEVERAL_ROLLS = new Set(["scorching-ray", "magic-missile"]);
@@ -11,12 +11,20 @@ const SEVERAL_ROLLS = new Set(["scorching-ray", "magic-missile"]);
 const has = ({ features }: Caster, name: string, src?: string): boolean =>
   listOf(features).some((f) => f?.name === name && (src === undefined || f.src === src));
 
+/** The damage that a sorcerer's dragon makes stronger, in lower case; "" for none. */
+function affinityOf(s: Caster): string {
+  const chosen = s.classPicks?.find(({ group }) => group === "Elemental Affinity")?.name;
+  return (chosen ?? (has(s, "Elemental Affinity") ? s.dragonAncestor?.damage : "") ?? "").toLowerCase();
+}
+
 /** What features add to the damage of a spell that this class casts; 0 for nothing. */
 export function spellPower(s: Caster, spell: SpellRow, cls: string): number {
   const { cha = 0, int = 0, wis = 0 } = s.mods ?? {};
   const key = keyOf(spell.name);
   if (!spell.level && key === "eldritch-blast" && has(s, "Agonizing Blast")) return cha;
   if (!spell.level && has(s, "Potent Spellcasting", cls)) return wis;
+  const affinity = SEVERAL_ROLLS.has(key) ? "" : affinityOf(s);
+  if (affinity && spell.cast?.dmg?.some(({ type }) => type?.toLowerCase() === affinity)) return cha;
   const isEvoked = cls === "Wizard" && spell.school === "Evocation" && !SEVERAL_ROLLS.has(key);
   return isEvoked && has(s, "Empowered Evocation") ? int : 0;
 }

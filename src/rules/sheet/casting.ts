@@ -14,6 +14,7 @@ import {
   grantedSpells,
   grantOptions,
   preparedFromFormula,
+  savantSpells,
   sharedSlots,
   spellSecrets,
   splitCasters,
@@ -90,6 +91,7 @@ export type ClassCastingNumbers = Pick<
   | "swap"
   | "book"
   | "bookMax"
+  | "savant"
   | "pactCount"
   | "pactLevel"
 >;
@@ -120,6 +122,7 @@ export function castingOne(
   const ofClass = prepares ? prepared() : atLevel(sc.spells_known, level);
   const max = maxLevel ? ofClass + secrets.more : 0; // without a slot there is no spell
   const book = usesSpellbook(def);
+  const savant = savantSpells(subclass, level, (at) => maxSpellLevel(ownSlotsOf(def, at, null, null)));
   const options = optionCantrips({ featureOptions }, def.name);
   return {
     def,
@@ -136,7 +139,8 @@ export function castingOne(
     hasCantrips: !!sc.cantrips_known?.length,
     swap: canSwapOnLevel(sc),
     book,
-    bookMax: book ? spellbookSize(level) : 0,
+    bookMax: book ? spellbookSize(level) + savant.more : 0,
+    savant: savant.school,
     pactCount,
     pactLevel,
   };

@@ -12,7 +12,15 @@ import {
   speciesResource,
 } from "../effects";
 import { andList, nameKey } from "../grants";
-import { asiLevels, backgroundFeature, grantSourceNames, perRow, raceTitle, subclassLevel } from "../tables";
+import {
+  asiLevels,
+  backgroundFeature,
+  damageTypesIn,
+  grantSourceNames,
+  perRow,
+  raceTitle,
+  subclassLevel,
+} from "../tables";
 import { itemEffect, itemInUse } from "../tables/items";
 import type { ClassPick, Sheet, SheetFeature, SheetResource } from "../types";
 import type { Build } from "./picks";
@@ -126,7 +134,14 @@ function pickedFeatures({
       const owner = classEntries.find(({ def }) => def?.name === cls)?.def;
       const text = texts.get(`${editionOf(owner)}|${name}`) ?? texts.get(name) ?? "";
       const src = group ? `${source} (${group})` : source;
-      features.push({ name, level: 0, text, src, kind: "class", picked: true });
+      features.push({
+        name: text || !group ? name : `${group}: ${name}`,
+        level: 0,
+        text,
+        src,
+        kind: "class",
+        picked: true,
+      });
       continue;
     }
     const shown = kind === "weaponMastery" ? masteryLabel(name) : name;
@@ -247,18 +262,23 @@ const ancestryType = perRow((subrace: SubraceRow, race: RaceRow) =>
   ancestryDamageType(traitTexts(race).join("\n"), subrace.name),
 );
 
+const AFFINITY = "Elemental Affinity";
+
 /** Damage that the species, the feats and the items in use let the character resist at all times. */
 export function resistancesOf({
   char,
   race,
   subrace,
   features,
-}: Pick<Sheet, "char" | "race" | "subrace" | "features">): Sheet["resistances"] {
+  classPicks = [],
+}: Pick<Sheet, "char" | "race" | "subrace" | "features" | "classPicks">): Sheet["resistances"] {
   const ancestry = race && subrace ? ancestryType(subrace, race) : "";
   const from = new Map<Sheet["resistances"][number]["type"], string>();
   for (const { kind, name, text } of features)
     if (kind === "race" || kind === "feat")
       for (const type of resistanceTypes(text, ancestry)) if (!from.has(type)) from.set(type, name);
+  for (const { name, group } of classPicks)
+    if (group === AFFINITY) for (const type of damageTypesIn(name)) if (!from.has(type)) from.set(type, group);
   for (const e of char.inventory ?? [])
     for (const type of (itemInUse(e) && itemEffect(e).resists) || []) if (!from.has(type)) from.set(type, e.name);
   return [...from].map(([type, name]) => ({ type, from: name }));

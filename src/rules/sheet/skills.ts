@@ -4,7 +4,7 @@ import { editionOf, parseSkillChoice, SKILLS } from "../../catalogue/data";
 import type { BackgroundRow, ClassRow, FeatureRow, RaceRow, SkillId, SubraceRow } from "../../catalogue/rows";
 import type { CharacterRecord } from "../../character/types";
 import { applyChoices, pendingChoices } from "../choices";
-import { weaponsIn } from "../classoptions";
+import { skillsGiven, weaponsIn } from "../classoptions";
 import { optionCheckBonus } from "../effects";
 import { classExpertise } from "../expertise";
 import type { SheetBeforeChoices } from "../grants";
@@ -216,7 +216,11 @@ export function skillSourcesOf(
   for (const id in s.raceSkills) add(id, s.raceSkills[id] ?? "", "species");
   for (const choice of s.featChoices)
     if (choice.kind === "skills") for (const id of choice.have) add(id, choice.feat, "feat");
-  for (const { kind, source, sourceName, chosen } of s.pendingChoices) {
+  for (const { kind, source, sourceName, chosen, details } of s.pendingChoices) {
+    // A class pick from before stays: the rules give nothing in its place.
+    for (const pick of kind === "optionalFeature" ? chosen : [])
+      for (const id of skillsGiven(own(details, pick)))
+        if (!ch.skills?.some((skill) => skill === id)) add(id, pick, "other");
     if (kind !== "skill") continue;
     const by =
       source === "background"

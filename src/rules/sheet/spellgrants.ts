@@ -77,16 +77,17 @@ function tomeGrantOf(
   s: Pick<Sheet, "classEntries" | "level" | "pendingChoices">,
 ): SpellGrant | null {
   const warlock = classLevel(s, "Warlock");
-  const isTome = (pick: unknown) => String(pick).trim().toLowerCase() === "pact of the tome";
-  const held = [INVOCATION, PACT_BOON].find(({ id, level }) => {
+  const has = ({ id, level }: typeof INVOCATION, option: string) => {
     const asked = s.pendingChoices.find((choice) => choice.id === id); // after a level down it has room for fewer
     const picks = warlock >= level && (asked?.chosen ?? own(ch.choices, id));
-    return Array.isArray(picks) && picks.some(isTome);
-  });
+    return Array.isArray(picks) && picks.some((pick) => String(pick).trim().toLowerCase() === option);
+  };
+  const held = [INVOCATION, PACT_BOON].find((from) => has(from, "pact of the tome"));
   if (!held) return null;
   const cantrips = learned({ choose: "level=0", count: 3 });
   const rituals = learned({ choose: "level=1|components=ritual", how: "prepared", count: 2 });
-  const block: GrantBlock = { ability: "cha", spells: held === INVOCATION ? [cantrips, rituals] : [cantrips] };
+  const secrets = has(INVOCATION, "book of ancient secrets") ? [{ ...rituals, use: "ritual" as const }] : []; // 2014
+  const block: GrantBlock = { ability: "cha", spells: [cantrips, ...(held === INVOCATION ? [rituals] : secrets)] };
   return resolveSpellGrant("tome", TOME_TITLE, [block], ch.tomeSpells, s.level);
 }
 

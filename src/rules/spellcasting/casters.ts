@@ -91,6 +91,22 @@ export interface SpellSecrets {
   from: string; // the subclass's feature that gives those; "" for none
 }
 
+/** "Choose two wizard spells of the Evocation school": a Savant's, free for the spellbook. */
+const SAVANT = /\bchoose two wizard spells of the (\w+) school\b/i;
+
+/** Spells that a subclass adds to the spellbook for free: two, and one for each new level of slots after that. */
+export function savantSpells(
+  subclass: Pick<SubclassRow, "features"> | null,
+  level: number,
+  highest: (level: number) => number, // spell level that the class has slots for
+): { more: number; school: string } {
+  for (const { level: from, text } of subclass?.features ?? []) {
+    const school = from && from <= level ? SAVANT.exec(text ?? "")?.[1] : null;
+    if (from && school) return { more: 2 + highest(level) - highest(from), school };
+  }
+  return { more: 0, school: "" };
+}
+
 /** How many of a class's spells its table does not count, in a sentence; "" for none. */
 export const secretsWords = ({ more, from }: SpellSecrets): string =>
   more

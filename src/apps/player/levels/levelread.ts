@@ -38,6 +38,7 @@ export interface ClassCasting
     | "secrets"
     | "book"
     | "bookMax"
+    | "savant"
     | "swap"
     | "pact"
     | "adds"

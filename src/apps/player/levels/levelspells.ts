@@ -110,6 +110,8 @@ function pickers(w: LevelWindow, c: AdvancingClass, due: LevelSpells): HTMLEleme
   const { plan } = w;
   const { after, cantrips, book, spells } = due;
   const highest = `${ordinal(after.maxLevel)} level`;
+  const free = book - 2; // two come with every level
+  const savant = after.savant && free > 0 && c.held ? ` ${free} of them are of the ${after.savant} school.` : "";
   return [
     ...picker(w, c, due, {
       pick: "cantrip",
@@ -123,7 +125,7 @@ function pickers(w: LevelWindow, c: AdvancingClass, due: LevelSpells): HTMLEleme
       label: "Copy into spellbook",
       need: book,
       names: plan.newBook,
-      note: `Copied into your spellbook. Up to ${highest}, your highest slot at ${c.name} level ${c.next}.`,
+      note: `Copied into your spellbook. Up to ${highest}, your highest slot at ${c.name} level ${c.next}.${savant}`,
     }),
     ...picker(w, c, due, {
       pick: "spell",

@@ -24,7 +24,7 @@ export interface SpellPoolOptions {
  * by the 2014 rules any list, for two spells at each level that has the feature. `newAt`: only that level's spells are meant.
  */
 export function listsFor(
-  def: Pick<ClassRow, "edition">,
+  def: Pick<ClassRow, "features" | "edition">,
   { levels }: Pick<SpellSecrets, "levels">,
   own: string | readonly string[],
   newAt?: number,

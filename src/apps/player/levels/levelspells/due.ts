@@ -47,7 +47,7 @@ export function countSpells(w: LevelTaken, c: AdvancingClass): LevelSpells | nul
     after,
     cantrips: more(after.cantripsMax, before?.cantripsMax) + ofOptions.reduce((sum, n) => sum + n, 0),
     spells: more(after.max, before?.max) + (plan.swapOverlap ? plan.overlapNow.length : 0),
-    book: after.book ? (c.held ? 2 : after.bookMax) : 0,
+    book: after.book ? more(after.bookMax, before?.bookMax) : 0,
   };
   plan.newCantrips.splice(due.cantrips);
   plan.newBook.splice(due.book);
