@@ -122,7 +122,7 @@ async function playFight(open: Open, table: Table, isLossy: boolean) {
     const fingers = await fingersOn(phone);
     await fingers.tap(at);
     const said = async () => (await phone.locator("#pane-combat").innerText()).split("Attack")[0]!;
-    await expect.poll(said).toMatch(/the DM applied it|Miss/); // the buttons then stay where they are
+    await expect.poll(said).toMatch(/the DM applied it|damage sent to the DM|Miss/); // the buttons then stay where they are
     const dealt = Number(/— (\d+) piercing/.exec(await said())?.[1] ?? 0);
     const left = () => goblins().find(({ id }) => id === target.id)?.hp;
     await expect.poll(left).toBe(Math.max(0, target.hp! - dealt)); // it may have to come a second time

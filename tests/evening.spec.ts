@@ -102,9 +102,9 @@ test("an evening at the table, and the next day", async ({ open, table }) => {
   const now = page.locator(".ck-one.now b");
   const token = (name: string) => table.board.minis.find((mini) => mini.name === name)!;
   const told = (phone: Page) => phone.locator("#pane-combat").getByRole("status").first();
-  /** The damage that a phone tells of, once the DM's window has applied it. */
+  /** The damage that a phone tells of, once the DM's window has judged it. */
   const dealt = async (phone: Page, type: string) => {
-    await expect(told(phone)).toContainText(`${type} - the DM applied it`);
+    await expect(told(phone)).toContainText(new RegExp(`${type} - (the DM applied it|damage sent to the DM)`));
     return Number(/— (\d+)/.exec(await told(phone).innerText())?.[1]);
   };
 

@@ -10,7 +10,7 @@ import { scores } from "../../rules/sheet.fixture";
 import { createDesk } from "./desk";
 import type { Sheets } from "./sheets";
 import { libraryOf, weapon } from "./table.fixture";
-import { startFight } from "./turns";
+import { nextTurn, startFight } from "./turns";
 import type { Hero } from "./types";
 
 const { hero, beast } = libraryOf(assemble(join(import.meta.dirname, "../../../content")));
@@ -175,7 +175,7 @@ test("what needs the DM's word waits for it, unpaid; a request that comes again 
   expect(t.said("act:res").map(({ state }) => state)).toEqual(["cancelled", "cancelled"]);
   t.request("w:0", { id: "act:2", targets: ["goblin"], ...strike });
   expect([t.said("act:res")[0]!.state, t.desk.board.minis[1]!.hp, t.desk.board.combat!.turn!.action]).toEqual([
-    "applied",
+    "resolved",
     6,
     0,
   ]);
@@ -183,6 +183,47 @@ test("what needs the DM's word waits for it, unpaid; a request that comes again 
   // The DM takes the blow back, with the action.
   expect([t.desk.undo(), t.desk.board.minis[1]!.hp, t.desk.board.combat!.turn!.action]).toEqual(["", 10, 1]);
   expect(t.desk.undo()).toBe("there is nothing that can be taken back");
+});
+
+test("the DM changes cover and advantage of the last blow, until the next act: the same dice count", async () => {
+  const t = await fight("pc:Tam");
+  const goblin = () => t.desk.board.minis[1]!.hp;
+  const line = () => t.desk.ledger.steps.findLast(({ undone }) => !undone)!.text;
+  const { id } = t.request("w:0", { targets: ["goblin"], ...strike });
+  const heard = () => t.said("act:res").map((msg) => [msg.id, msg.state, msg.results[0]?.hit]);
+  expect([heard(), goblin(), line()]).toEqual([
+    [[id, "resolved", true]],
+    6,
+    "pc:Tam, Mace: 18 against AC 15 hits goblin, bludgeoning 4.",
+  ]);
+  expect([t.desk.anew(0, { cover: 5 }), heard(), goblin()]).toEqual(["", [[id, "resolved", false]], 10]);
+  expect([line(), t.desk.board.combat!.turn!.action]).toEqual([
+    "pc:Tam, Mace: 18 against AC 20 with cover misses goblin.",
+    0,
+  ]);
+  t.dice(20, 5, 6); // a second d20: a critical hit throws its damage anew
+  expect([t.desk.anew(0, { mode: "adv" }), goblin()]).toEqual(["", 0]);
+  expect([t.desk.anew(0, { mode: "dis" }), goblin()]).toEqual(["", 10]); // 15 of the two again
+  expect([t.desk.anew(0, { cover: 0 }), goblin()]).toEqual(["", 6]);
+  t.said();
+  const scimitar = beast("Goblin Warrior").options.find(({ id }) => id === "m:scimitar")!;
+  t.desk.commit(nextTurn(t.desk.scene(), () => 1, 0));
+  expect([heard(), t.desk.anew(0, { cover: 2 })]).toEqual([[[id, "applied", true]], "that blow is final"]);
+
+  // A creature's hit is taken off the phone, unless its player has taken it.
+  t.desk.commit(nextTurn(t.desk.scene(), () => 1, 0));
+  t.dice(11, 3);
+  t.desk.use({ by: "goblin", opt: scimitar, targets: ["pc:Tam"], area: null, how: { cover: 2 } });
+  t.desk.withdraw(t.said("react:ask")[0]!.id);
+  const [note] = t.said("hit:note");
+  expect([note!.kind, line()]).toEqual([
+    "hit",
+    "goblin, Scimitar: 15 against AC 14 with cover hits pc:Tam, slashing 5.",
+  ]);
+  expect([t.desk.anew(0, { cover: 5 }), t.said("hit:note")]).toMatchObject([
+    "",
+    [{ id: note!.id, kind: "miss" }, { kind: "miss" }],
+  ]);
 });
 
 test("nothing is judged before every sheet was read", async () => {

@@ -19,7 +19,7 @@ import { end, rollFor } from "./prompts";
 import { roll } from "./roll";
 import type { Sheets } from "./sheets";
 import type { Die } from "./turns";
-import type { Act, Deed, Known, Ledger, Need, Prompt, Scene } from "./types";
+import type { Act, Deed, Known, Ledger, Need, Prompt, Scene, Stance, Step } from "./types";
 
 /** What a desk works with. */
 export interface DeskOptions {
@@ -53,7 +53,10 @@ export interface Desk {
     targets: readonly string[];
     area: AreaPose | null;
     ticks?: readonly number[]; // riders of `opt` that count, where only the DM can know
+    how?: Stance; // the DM's word on advantage and cover
   }) => string;
+  changeable: () => { act: Act; step: Step } | null; // the last blow, while the DM can still change how it was struck
+  anew: (at: number, how: Stance) => string; // judges it again so, with the same dice; `at` is its target's index
   takeUp: (actId: string) => string; // an offer
   refuse: (actId: string, reason: string) => string; // an act or an offer
   pending: () => { act: Act; needs: Need[] }[]; // offers, and acts that wait for the DM or a player, oldest first
@@ -282,6 +285,13 @@ export function createDesk(o: DeskOptions): Desk {
       play(begun.act);
       goOn();
       return "";
+    },
+    changeable: keeper.changeable,
+    anew: (at, how) => {
+      if (!isAble()) return busy();
+      const refused = keeper.anew(at, how);
+      goOn();
+      return refused;
     },
     takeUp: (actId) =>
       withAct(actId, (act) => {

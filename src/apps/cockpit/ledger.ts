@@ -63,7 +63,10 @@ function isNewer(a: Ledger, b: Ledger): boolean {
   return first!.win <= second!.win;
 }
 
-const STAGES: readonly ActStage[] = ["offered", "begun", "accepted", "final"];
+const STAGES: readonly ActStage[] = ["offered", "begun", "accepted", "struck", "final"];
+
+/** How far an act is. One that is struck again is further than it was before. */
+const stageOf = ({ state, again = 0 }: Act) => again * STAGES.length + STAGES.indexOf(state);
 
 interface Dated {
   id: string;
@@ -89,7 +92,7 @@ export function mergeLedgers(mine: unknown, theirs: unknown): Ledger {
       const other = others.find(({ id }) => id === item.id);
       return other && stage(other) > stage(item) ? other : item;
     });
-  const acts = further(newer.acts, older.acts, ({ state }) => STAGES.indexOf(state));
+  const acts = further(newer.acts, older.acts, stageOf);
   const prompts = further(newer.prompts, older.prompts, ({ over }) => (over ? 1 : 0));
   return {
     v: 1,

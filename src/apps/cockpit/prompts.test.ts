@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { MessageOf, RollAskKind } from "../../core/bus/types";
 import { askRoll, callRest, tell } from "./ask";
-import { due, end, hear, promptOf, rolledSeats, stale } from "./prompts";
+import { due, end, hear, passOver, promptOf, rolledSeats, stale } from "./prompts";
 import type { Hero, Prompt, Scene } from "./types";
 
 const scene = (conc = true): Scene => ({
@@ -36,7 +36,9 @@ test("a prompt is found by its id, a rest by character and kind, and by nobody e
   const taken = { t: "rest:taken" as const, id: "rest:x", charId: "Mira" };
   expect([found({ ...taken, kind: "long" }), found({ ...taken, kind: "short" })]).toEqual([rest.id, undefined]);
   const { deed } = hear(rest, { ...taken, kind: "long" }, scene(), 2);
-  expect(deed.prompts).toMatchObject([{ waits: ["Tam"] }]);
+  const [left] = deed.prompts!;
+  expect([left!.waits, due(left!, 0, 9000, true)]).toMatchObject([["Tam"], { charIds: ["Tam"] }]);
+  expect(passOver(left!, "Tam", 3).prompts).toMatchObject([{ waits: [], over: { at: 3 } }]);
 });
 
 test("what waits goes out every five seconds, after half a minute seldom, and to whoever comes back; its end too", () => {

@@ -54,6 +54,9 @@ const over = (p: Prompt, now: number, by: PromptEnd | null, more: Partial<Prompt
 
 /** Takes an answer. A second one to a prompt that is over changes nothing, but for an amount after "Not now". */
 export function hear(p: Prompt, msg: PromptReply, scene: Scene, now: number): Heard {
+  // A hit may have been taken just as the DM took it back.
+  if (p.over?.by?.t === "hit:note" && msg.t === "hit:ack" && msg.took > 0)
+    return { deed: { prompts: [{ ...p, took: msg.took }] } };
   if (p.over) return { deed: {} };
   const asked = p.msg;
   if (asked.t === "roll:ask" && msg.t === "roll:report") {
@@ -62,13 +65,18 @@ export function hear(p: Prompt, msg: PromptReply, scene: Scene, now: number): He
   if (asked.t === "hit:note" && msg.t === "hit:ack") return { deed: took(p, asked, msg.took, scene, now) };
   if (asked.t === "react:ask" && msg.t === "react:ans") return reacted(p, asked, msg, scene, now);
   if (asked.t !== "rest:call" || msg.t !== "rest:taken") return { deed: {} };
-  const waits = p.waits.filter((id) => id !== msg.charId);
-  return { deed: { prompts: [waits.length ? { ...p, waits } : over(p, now, null)] } };
+  return { deed: passOver(p, msg.charId, now) };
 }
 
 /** Whether an effect passes its target by when the save against it is withdrawn: a caster may spare friends. */
 export const canLeaveOut = ({ msg, act }: Prompt): boolean =>
   msg.t === "roll:ask" && msg.kind === "save" && act?.what === "d20";
+
+/** Waits no longer for one of those who were called to rest. */
+export function passOver(p: Prompt, charId: string, now: number): Deed {
+  const waits = p.waits.filter((id) => id !== charId);
+  return { prompts: [waits.length ? { ...p, waits } : over(p, now, null)] };
+}
 
 /**
  * Ends a prompt from here: withdrawn, rolled or typed by the DM with this total, or waited for too long. The player is told
@@ -87,6 +95,11 @@ export function end(
     const by: PromptEnd = { t: "roll:ask-cancel", id: p.id, charId: asked.charId, ...(why && { why }) };
     if (total !== undefined) return rolled(p, asked, { total, faces: [] }, by, scene, now);
     return { deed: { prompts: [over(p, now, by)] }, ...(canLeaveOut(p) && { known: { out: true } }) };
+  }
+  if (asked.t === "hit:note" && asked.kind === "hit") {
+    const { t, id, charId, src, from } = asked;
+    const missed: PromptEnd = { t, id, charId, kind: "miss", n: 0, ...(src && { src }), ...(from && { from }) };
+    return { deed: { prompts: [over(p, now, missed)] } };
   }
   if (asked.t !== "react:ask") return { deed: { prompts: [over(p, now, null)] } };
   return { deed: unused(p, asked, now), ...(p.act && { known: { reacted: null } }) };
@@ -192,6 +205,7 @@ export function due(p: Prompt, sentAt: number, now: number, hello: boolean): Pro
   const isDue = hello || !sentAt || now - sentAt >= (now - p.at <= OFTEN_FOR_MS ? REPEAT_MS : SELDOM_MS);
   if (!isDue || p.took !== undefined) return null;
   const msg = structuredClone(p.msg);
+  if (msg.t === "rest:call") msg.charIds = [...p.waits]; // whoever has rested is left in peace
   if (msg.t !== "react:ask") return msg;
   const waitMs = p.at + REACT_MS - now;
   return waitMs > 0 ? { ...msg, waitMs } : null;

@@ -54,17 +54,37 @@ export interface Act {
   unsure?: true; // the DM has still to confirm whom its user chose among those in the area
   dmg?: DiceTotal; // the roll that all targets share, as a save's damage or a heal
   ready?: true; // releases a readied action
+  was?: Act; // "struck": how it stood before, with all its dice
+  told?: MessageOf<"act:res">; // "struck": what its phone hears once nothing can be changed any more
+  line?: string; // "struck": what the DM reads of it, where nothing on the board changed with it
+  notes?: string[]; // "struck": ids of the prompts that told players of it
+  again?: number; // how often the DM has changed how it was struck
   unseen?: true; // whoever does it was hidden or invisible as it began
   trigger?: string; // what a readied action waits for, in its player's words
 }
 
-/** An offer waits for the DM to take it up. Everything is paid in the one step from "begun" to "accepted". */
-export type ActStage = "offered" | "begun" | "accepted" | "final";
+/**
+ * An offer waits for the DM to take it up. Everything is paid in the one step from "begun" to "accepted". A blow that has been
+ * "struck" counts, and the DM can still change how.
+ */
+export type ActStage = "offered" | "begun" | "accepted" | "struck" | "final";
+
+/** How a blow is struck, where the board does not tell. */
+export interface Stance {
+  mode?: RollMode; // in place of the board's
+  cover?: Cover; // of its target
+}
+
+/** What cover adds to an armour class. */
+export type Cover = 0 | 2 | 5;
 
 /** One target, with what is known of it. Absent means not known, or not asked. */
 export interface ActTarget {
   id: string; // of its token
   mode?: RollMode; // how the attack is rolled, by what the board showed when the act began
+  other?: ActRoll["dmg"][number]; // as `dmg`, for a critical hit where that is for none, or the other way round
+  second?: true; // another d20 fell when the DM changed the mode
+  cover?: Cover; // against the attack; none when absent
   d20?: DiceTotal; // of the attack, of this target's save, or of a check
   hit?: boolean; // the attack hits; the save failed
   crit?: boolean; // a critical hit
@@ -86,7 +106,7 @@ export interface ActTarget {
 }
 
 /** What becomes known of a target. */
-export type Known = Partial<Omit<ActTarget, "id" | "mode" | "asked" | "done">> & {
+export type Known = Partial<Omit<ActTarget, "id" | "mode" | "cover" | "second" | "other" | "asked" | "done">> & {
   whom?: string[]; // token ids of those in the area whom the act takes
 };
 
@@ -117,8 +137,8 @@ export interface Deed {
 /** A message that waits for a player. */
 export type PromptMessage = MessageOf<"roll:ask" | "hit:note" | "react:ask" | "rest:call">;
 
-/** What ends a prompt on the phone. */
-export type PromptEnd = MessageOf<"roll:ask-verdict" | "roll:ask-cancel" | "act:res">;
+/** What ends a prompt on the phone; of a hit a miss under the same id. */
+export type PromptEnd = MessageOf<"roll:ask-verdict" | "roll:ask-cancel" | "act:res" | "hit:note">;
 
 /** A prompt from asking to done. */
 export interface Prompt {
@@ -206,7 +226,7 @@ export type Panel = "fight" | "players" | "story" | "screen";
 export type InHand =
   // Puts this there, and stays in hand unless it is a character, whose picture is still made: `whole` has it.
   | { does: "place"; msg: MessageOf<"mini:add">; whole?: Promise<MessageOf<"mini:add">> }
-  | { does: "aim"; by: string; opt: Option; picks: string[]; area: AreaPose | null; ticks?: number[] } // picks targets, or places the area
+  | { does: "aim"; by: string; opt: Option; picks: string[]; area: AreaPose | null; ticks?: number[]; how?: Stance } // picks targets, or places the area
   | { does: "walk"; by: string; to: GridPoint | null }; // moves a token; `to`: where the rules do not let it go
 
 /** The window that its rooms share: the last argument of each. What they decide goes through the desk. */

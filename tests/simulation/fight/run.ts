@@ -255,9 +255,16 @@ function direct(run: Run): void {
   }
 }
 
+/** The DM finds that somebody had cover. A creature's blow may be on its way to a sheet already. */
+function reconsider({ office: { chance }, windows, gone }: Run): void {
+  for (const { desk, page } of windows)
+    if (!gone.has(page) && desk.changeable()?.act.charId) desk.anew(0, { cover: chance.of([0, 2, 5]) });
+}
+
 async function step(run: Run): Promise<void> {
   const { office, players, windows } = run;
   const { chance } = office;
+  if (chance.is(0.2)) reconsider(run);
   const roll = chance.below(100);
   if (roll < 85) {
     // Mostly whoever's turn it is.
@@ -414,8 +421,11 @@ async function faults(run: Run): Promise<string[]> {
     ({ src, kind }) => kind !== "heal" && GOBLIN.options.some(({ name }) => name === src),
   );
   check("blows", struck.length, blows);
+  // A phone that was reloaded has let go of its blow, and misses what the DM still made of it.
+  const { answers } = windows[0]!.desk.ledger;
   for (const id of GOBLINS) {
-    const suffered = accepted.flatMap(({ msg, results: all }) => {
+    const suffered = accepted.flatMap(({ id: request, msg, results: heard }) => {
+      const all = answers.find((one) => one.id === request)?.msg.results ?? heard;
       const dmg = "roll" in msg ? (msg.roll?.dmg ?? []) : [];
       const isShared = "roll" in msg && msg.roll?.atk.length === 0;
       return all.flatMap(({ target, hit }, i) => {

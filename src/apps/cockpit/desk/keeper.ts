@@ -7,13 +7,14 @@ import type { BoardMessage, BusMessage, MessageOf } from "../../../core/bus/type
 import type { DeskOptions } from "../desk";
 import { joined, nextRevision } from "../draft";
 import { advance, dismiss, fill, needs, thrown } from "../judge";
+import { isBlow, struckAnew } from "../judge/anew";
 import { COUNTERS, needOf } from "../judge/needs";
-import { cutOff, mergeLedgers, note, takeBack } from "../ledger";
+import { cutOff, mergeLedgers, note, takeBack, undoable } from "../ledger";
 import { after, subjectAt, trial } from "../ledger/changes";
 import { due, end, type Heard, stale } from "../prompts";
 import { roll } from "../roll";
 import { endConcentration, mirror } from "../turns";
-import type { Act, Deed, Ledger, Prompt, Scene, Step } from "../types";
+import type { Act, Deed, Ledger, Prompt, Scene, Stance, Step } from "../types";
 
 /** How far back the table may not have what was sent, in ms. */
 const CUT_OFF_MS = 60_000;
@@ -39,6 +40,8 @@ export interface Keeper {
   tidy: () => void; // ends what nobody wants any more
   follow: (charId: string) => void; // a token shows its character's sheet
   repair: (lostAt: number | null) => void; // sends again what got lost on the way; `lostAt` is when the link broke
+  changeable: () => { act: Act; step: Step } | null; // the last blow, while the DM can still change how it was struck
+  anew: (at: number, how: Stance) => string; // judges it again so, with the same dice; why not, or ""
   forget: (msg: BoardMessage) => void; // the table refused it, so that it lacks nothing
   witness: (msg: BoardMessage) => void; // a player changed something of the player's own
   repeat: (p: Prompt, hello: boolean) => void; // sends what is due of a prompt
@@ -113,8 +116,57 @@ export function createKeeper(
   /** Rolls what this window's dice can tell, and goes on as far as is known. */
   function play(start: Act): void {
     const act = thrown(start, scene(), (expr, mode) => roll(expr, mode, die));
-    const deed = advance(act, scene(), now());
+    const deed = held(act, advance(act, scene(), now()));
     commit(joined({ ...deed, text: deed.text ?? `${nameOf(act.by)}: ${act.opt.name}.` }, ...countered(deed)));
+  }
+
+  /** A blow in a fight is not final at once: until the next act its phone hears no more than that it counts. */
+  function held(was: Act, deed: Deed): Deed {
+    const isThis = ({ id }: { id: string }) => id === was.id;
+    const done = deed.acts?.find(isThis);
+    if (done?.state !== "final" || !isBlow(done) || !board.combat?.active) return deed;
+    const told = deed.answers?.find(isThis);
+    const notes = (deed.prompts ?? []).flatMap(({ id, msg }) => (msg.t === "hit:note" ? id : []));
+    const line = deed.board?.length ? {} : { line: deed.text ?? "" };
+    const struck: Act = { ...done, state: "struck", was, notes, ...line, ...(told && { told }) };
+    return {
+      ...deed,
+      acts: deed.acts!.map((one) => (one === done ? struck : one)),
+      ...(told && {
+        answers: deed.answers!.map((one) => (one === told ? { ...one, state: "resolved" as const } : one)),
+      }),
+    };
+  }
+
+  function changeable(): { act: Act; step: Step } | null {
+    const act = ledger.acts.findLast(({ state }) => state === "struck");
+    const own = act && ledger.steps.findLast(({ acts, undone }) => !undone && acts?.includes(act.id));
+    const step = own && undoable(ledger, own.id);
+    // What a player has taken already is made good by hand.
+    const isTaken = ledger.prompts.some(({ id, took }) => took && act?.notes?.includes(id));
+    return act && step && !isTaken ? { act, step } : null;
+  }
+
+  function anew(at: number, how: Stance): string {
+    const { act, step } = changeable() ?? {};
+    if (!act?.was || !step) return "that blow is final";
+    const back = act.line === undefined ? takenBack(step, act) : joined(...toldOf(act).map(recalled));
+    if (act.line) {
+      const text = step.text.replace(act.line, `${nameOf(act.by)}: ${act.opt.name}.`);
+      keep({ ...ledger, steps: ledger.steps.map((one) => (one === step ? { ...one, text } : one)) });
+    }
+    const before = { ...scene(), board: after(board, back.board ?? []) };
+    const next = struckAnew(act.was, at, how, before, (expr) => roll(expr, "", die));
+    return commit(joined(back, { acts: [{ ...next, again: (act.again ?? 0) + 1 }] }));
+  }
+
+  /** Makes blows final that nobody can change any more. */
+  function settle(): void {
+    const last = changeable()?.act.id;
+    const over = ledger.acts.filter(({ id, state }) => state === "struck" && id !== last);
+    if (!over.length) return;
+    const acts = over.map(({ was: _, ...act }): Act => ({ ...act, state: "final" }));
+    commit({ acts, answers: over.flatMap(({ told }) => told ?? []) });
   }
 
   /** A spell in hand that was countered is over: nobody saves against it any more, and nobody concentrates on it. */
@@ -133,7 +185,7 @@ export function createKeeper(
 
   /** Whether an act can go on without anybody. */
   function canGoOn(act: Act): boolean {
-    if (act.state === "offered") return false;
+    if (act.state === "offered" || act.state === "struck") return false;
     const open = needs(act, scene());
     if (open.some(({ from }) => from === "dice")) return true;
     if (act.state === "begun") return open.every(({ from }) => from === "player");
@@ -150,7 +202,10 @@ export function createKeeper(
   function goOn(): void {
     for (let left = 500; left > 0 && isAble(); left--) {
       const act = ledger.acts.findLast(canGoOn);
-      if (!act) return;
+      if (!act) {
+        settle();
+        return;
+      }
       play(act);
     }
   }
@@ -208,17 +263,26 @@ export function createKeeper(
     bus.send(msg);
   }
 
-  /** Takes a step back, with what it left in hand. */
-  function takenBack(step: Step): Deed {
+  /** Takes a step back, with what it left in hand but for one act. */
+  function takenBack(step: Step, but?: Act): Deed {
     const { id, acts = [] } = step;
     const undone = takeBack(step, board, nextRevision(scene()));
-    const inHand = ledger.acts.filter((act) => acts.includes(act.id));
-    return joined(...inHand.map((act) => dropped(act, "the DM took it back")), { board: undone, undoes: id });
+    const inHand = ledger.acts.filter((act) => acts.includes(act.id) && act !== but);
+    return joined(...inHand.map((act) => dropped(act, "the DM took it back")), ...toldOf(but).map(recalled), {
+      board: undone,
+      undoes: id,
+    });
   }
+
+  /** The hits that players have still to take of a blow. */
+  const toldOf = (act?: Act) => ledger.prompts.filter((p) => !p.over && act?.notes?.includes(p.id));
+
+  /** Takes a hit back that its player has not taken yet. */
+  const recalled = (p: Prompt): Deed => end(p, null, scene(), now()).deed;
 
   /** Turns an act down, with what its players were asked. */
   function dropped(act: Act, reason: string): Deed {
-    const asked = ledger.prompts.filter((p) => p.act?.id === act.id && !p.over);
+    const asked = ledger.prompts.filter((p) => (p.act?.id === act.id || act.notes?.includes(p.id)) && !p.over);
     return joined(dismiss(act, reason), ...asked.map((p) => end(p, "cancel", scene(), now()).deed));
   }
 
@@ -240,6 +304,8 @@ export function createKeeper(
     tidy,
     follow,
     repair,
+    changeable,
+    anew,
     forget,
     witness,
     repeat,

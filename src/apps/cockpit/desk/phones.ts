@@ -104,7 +104,7 @@ export function createPhones(
   function reply(msg: PromptReply): void {
     const p = promptOf(ledger().prompts, msg);
     if (!p && msg.t === "roll:report" && !msg.ask) unasked(msg);
-    const ended = p?.over && (p.over.by ?? find(ledger(), p.id));
+    const ended = p?.over && msg.t !== "hit:ack" && (p.over.by ?? find(ledger(), p.id));
     if (ended)
       copy("answer" in ended ? ended.answer.msg : (ended as BusMessage)); // the phone has not heard of it
     else if (p) take(p, hear(p, msg, scene(), now()));

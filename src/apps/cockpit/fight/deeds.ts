@@ -8,13 +8,16 @@ import { covered } from "../../../core/board/areas";
 import type { Mini } from "../../../core/board/types";
 import { button, el, h } from "../../../core/elements";
 import { check } from "../../../core/fields";
+import { findById } from "../../../core/read";
 import { counted } from "../../../core/words";
 import { namedLine } from "../../shared/parts";
 import { take } from "../board";
 import { type Aim, aimed, areaAt, picked, reachedBy } from "../board/aim";
+import { modeAgainst } from "../judge/outcome";
 import { three } from "../parts";
 import { charIdOf, turnOf, usable } from "../people";
 import type { Cockpit } from "../types";
+import { stancePart } from "./stance";
 
 /** The standard actions that creatures take often, in the order of their buttons. */
 const OFTEN = ["dash", "disengage", "dodge", "hide", "help", "stand", "escape-grapple"];
@@ -38,6 +41,7 @@ function use(w: Cockpit, by: Mini, opt: Option, aim: Aim | null): void {
     targets: aim?.picks ?? [],
     area: aim?.area ?? null,
     ticks: aim?.ticks ?? [],
+    how: aim?.how ?? {},
   });
   if (refused) w.say(refused);
   else take(w, null);
@@ -122,7 +126,17 @@ function aimPart(w: Cockpit, by: Mini, aim: Aim): HTMLElement {
   go.disabled = !picks.length && (!area || (inside?.length ?? 0) > 0);
   if (!picks.length && area && !inside?.length) go.textContent = "Use it on nobody";
   const nobody = !lines.length && !area ? [el("p", "hint", `Nobody is in reach (${rangeText(opt.range)}).`)] : [];
-  return h("div", { class: "ck-aim" }, [...lines, ...nobody, ...ticksPart(w, aim), go]);
+  return h("div", { class: "ck-aim" }, [...lines, ...nobody, ...ticksPart(w, aim), ...howPart(w, by, aim), go]);
+}
+
+/** How an attack is struck: as the board shows it, or as the DM says. */
+function howPart(w: Cockpit, by: Mini, aim: Aim): HTMLElement[] {
+  const { opt, picks, how = {} } = aim;
+  const target = findById(w.desk.board.minis, picks[0] ?? null);
+  if (opt.kind !== "attack" || opt.autoHit || !target) return [];
+  const ofBoard = modeAgainst(by, target, opt, w.desk.scene()).mode;
+  const now = { mode: how.mode ?? ofBoard, cover: how.cover ?? 0 };
+  return stancePart(now, target.name, (change) => take(w, { ...aim, how: { ...how, ...change } }));
 }
 
 /** Everything that a creature can do now, and what everybody can: `move` is the first button there. */

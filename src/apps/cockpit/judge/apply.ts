@@ -26,7 +26,7 @@ export function advance(act: Act, scene: Scene, now: number): Deed {
 /** Goes on with an act, in place, as part of a decision. */
 export function proceed(act: Act, draft: Draft, now: number): void {
   draft.keep(act);
-  if (act.state === "offered" || act.state === "final") return;
+  if (act.state !== "begun" && act.state !== "accepted") return;
   const waits = needs(act, draft.scene);
   const begins = act.state === "begun";
   if (begins) {
@@ -87,7 +87,9 @@ export function dismiss(act: Act, reason: string): Deed {
 
 function refusal({ id, charId, opt, state }: Act, reason: string): MessageOf<"act:res"> {
   const answer = { t: "act:res" as const, id, charId: charId ?? "", kind: opt.kind, results: [], reason };
-  return state === "accepted" ? { ...answer, state: "applied", applied: false } : { ...answer, state: "refused" };
+  return state === "accepted" || state === "struck"
+    ? { ...answer, state: "applied", applied: false }
+    : { ...answer, state: "refused" };
 }
 
 /** Asks a target's player; the prompt's id, or null when nothing went out. */

@@ -13,7 +13,8 @@ import type { ActRoll, MessageOf } from "../../../core/bus/types";
 import { newId } from "../../../core/chance";
 import { asText } from "../../../core/read";
 import { charIdOf, creatureAt, optionsAt, turnOf, usable } from "../people";
-import type { Act, ActTarget, Hero, Scene } from "../types";
+import type { Act, ActTarget, Hero, Scene, Stance } from "../types";
+import { stanced } from "./anew";
 import { checkOf } from "./checks";
 import { miniOf, modeAgainst } from "./outcome";
 import { readArea, readRoll, readTargets } from "./read";
@@ -128,7 +129,7 @@ export function beginReaction(
 
 /**
  * What the DM has a creature do. `targets` are token ids, with an area those that it covers, and `ticks` the indexes of riders
- * that the DM says count.
+ * that the DM says count. `how` is the DM's word on advantage and cover.
  */
 export function beginCreature(
   o: {
@@ -138,6 +139,7 @@ export function beginCreature(
     targets: readonly string[];
     area: AreaPose | null;
     ticks?: readonly number[];
+    how?: Stance;
   },
   scene: Scene,
   now: number,
@@ -147,9 +149,11 @@ export function beginCreature(
   const check = usable(by, o.opt, scene);
   if (!check.ok) return no(check.reason);
   const begun = begin({ ...o, now, charId: null, by, cost: check.cost, scene });
-  if (!begun.ok || !o.ticks?.length) return begun;
-  const riders = (o.opt.riders ?? []).map((_, i) => o.ticks!.includes(i) || null);
-  return { ok: true, act: { ...begun.act, targets: begun.act.targets.map((target) => ({ ...target, riders })) } };
+  if (!begun.ok) return begun;
+  const { ticks = [], how = {} } = o;
+  const riders = ticks.length > 0 && (o.opt.riders ?? []).map((_, i) => ticks.includes(i) || null);
+  const targets = begun.act.targets.map((target) => ({ ...stanced(target, how), ...(riders && { riders }) }));
+  return { ok: true, act: { ...begun.act, targets } };
 }
 
 /** Checks whom it reaches. */

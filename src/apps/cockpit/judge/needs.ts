@@ -23,7 +23,7 @@ export const COUNTERS = "s:counterspell";
 
 /** What is missing now, in the order to ask. What a player has to tell is among it, so that the DM can tell it instead. */
 export function needs(act: Act, scene: Scene): Need[] {
-  if (act.state === "final" || act.state === "offered") return [];
+  if (act.state !== "begun" && act.state !== "accepted") return [];
   if (act.unsure) return [{ at: -1, what: "whom", from: "dm", why: `${act.opt.name}: whom does it take?` }];
   const own = act.targets.flatMap((_, at) => needOf(act, at, scene) ?? []);
   const shared = sharedRoll(act, scene);

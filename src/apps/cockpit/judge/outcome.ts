@@ -83,11 +83,18 @@ export function hitOn(act: Act, target: ActTarget, scene: Scene): Hit {
   return { hit, crit: hit === true && (target.crit ?? rolled.crit) };
 }
 
-function roll(act: Act, target: ActTarget, d20: DiceTotal, by: Mini, mini: Mini, scene: Scene): Hit {
+/** The armour class that an attack has to reach, cover included; null when nobody knows it. */
+export function armourAgainst(act: Act, target: ActTarget, scene: Scene): number | null {
+  const mini = miniOf(scene, target.id);
+  const ac = mini && armourOf(mini, scene);
+  if (ac === null) return null;
   // The mark may not lie on the token yet.
   const shield = isShielded(act, target, mini) && !hasMark(mini, "Shield") ? 5 : 0;
-  const ac = armourOf(mini, scene);
-  const armour = ac === null ? null : ac + shield;
+  return ac + shield + (target.cover ?? 0);
+}
+
+function roll(act: Act, target: ActTarget, d20: DiceTotal, by: Mini, mini: Mini, scene: Scene): Hit {
+  const armour = armourAgainst(act, target, scene);
   const face = keptFace(act, target, d20);
   if (face === null) return { hit: armour === null ? null : d20.total >= armour, crit: false }; // only the total was typed
   const { hit, crit } = attack(act.opt, { ac: armour }, face, "", wearinessOf(by, scene), d20.total);
@@ -95,7 +102,7 @@ function roll(act: Act, target: ActTarget, d20: DiceTotal, by: Mini, mini: Mini,
 }
 
 /** The d20 that counts; null when nobody told the dice. Dice of Bless and Bane follow behind. */
-function keptFace({ charId, opt }: Act, { mode }: ActTarget, { faces, total }: DiceTotal): number | null {
+export function keptFace({ charId, opt }: Act, { mode }: ActTarget, { faces, total }: DiceTotal): number | null {
   const dice = faces.slice(0, mode || charId ? 2 : 1);
   if (!dice.length) return null;
   if (mode === "adv") return Math.max(...dice);

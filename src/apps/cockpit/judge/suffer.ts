@@ -16,7 +16,7 @@ import { checkOf } from "./checks";
 import { amountsOf, bring, endIfHelpless, halved, KEEPS_CONCENTRATION, together } from "./dealt";
 import { defencesAgainst } from "./defences";
 import { groupsOn, resistancesLeft } from "./needs";
-import { effectOn, evades, failedBy, type Hit, hitOn, miniOf, ridersOn } from "./outcome";
+import { armourAgainst, effectOn, evades, failedBy, type Hit, hitOn, miniOf, ridersOn } from "./outcome";
 
 /** How it went for one target: an attack's hit, a failed save, a check that was won. */
 export function verdict(act: Act, target: ActTarget, scene: Scene): Hit {
@@ -70,7 +70,7 @@ function attacked({ act, target, draft, now, hit, crit }: Blow): void {
   const { opt, by } = act;
   const { id } = target;
   noteCrit(act, target, draft, crit);
-  const words = `${nameOf(draft, by)}, ${opt.name}:`;
+  const words = `${nameOf(draft, by)}, ${opt.name}:${rollWords(act, target, draft.scene)}`;
   if (!hit) {
     draft.say(`${words} misses ${nameOf(draft, id)}.`);
     if (charIdOf(draft.mini(id))) bring(draft, id, { kind: "miss", n: 0, from: by, ...source(opt) }, now);
@@ -85,6 +85,13 @@ function attacked({ act, target, draft, now, hit, crit }: Blow): void {
   const note = { kind: "hit" as const, n: dealt.total, from: by, ...source(opt), ...typeOf(dealt.byType) };
   bring(draft, id, { ...note, ...(crit && { crit }), ...condsIn(conds) }, now);
   endIfHelpless(draft, id);
+}
+
+/** What was rolled to hit, and against what. */
+function rollWords(act: Act, target: ActTarget, scene: Scene): string {
+  const ac = armourAgainst(act, target, scene);
+  const cover = target.cover ? " with cover" : "";
+  return target.d20 ? ` ${target.d20.total}${ac === null ? "" : ` against AC ${ac}${cover}`}` : "";
 }
 
 /** What is added to a critical hit doubles its dice, too. */

@@ -75,7 +75,11 @@ function hear(msg: BusMessage): void {
     makeStable(note);
     return;
   }
-  if (answerAgain(note.charId, note.id) || queue.some(({ id }) => id === note.id)) return;
+  if (answerAgain(note.charId, note.id)) return;
+  if (queue.some(({ id }) => id === note.id)) {
+    if (note.kind === "miss") recall(note);
+    return;
+  }
   const words = noteText(note);
   if (!words?.card) {
     keepAnswer(note.charId, note.id, null);
@@ -89,6 +93,14 @@ function hear(msg: BusMessage): void {
   }
   queue.push(note);
   if (isOpenChar(note)) buzz(150);
+  paint();
+}
+
+/** The DM takes back a hit that nobody has taken yet. What came in its place tells itself. */
+function recall(note: HitNote): void {
+  queue = queue.filter(({ id }) => id !== note.id);
+  keepAnswer(note.charId, note.id, null);
+  if (later.delete(note.id) || laterNotes(note.charId).some(({ id }) => id === note.id)) keepAside(note.charId);
   paint();
 }
 
