@@ -4,7 +4,7 @@ import { activeMiniId } from "../../core/board/combat";
 import { button, el, h } from "../../core/elements";
 import { findById } from "../../core/read";
 import { type Drawn, painted } from "../../core/repaint";
-import { answersPart, isCounting, passAbsent } from "./fight/answers";
+import { answersPart, offered, passAbsent } from "./fight/answers";
 import { askedOf, askPage, headOf } from "./fight/asks";
 import { calls, finish } from "./fight/begin";
 import { creaturePart } from "./fight/creature";
@@ -20,7 +20,7 @@ export function mountFight(host: HTMLElement, w: Cockpit): () => void {
   const repaint = painted(host, () => draw(w));
   let tick: ReturnType<typeof setTimeout> | undefined;
   let head = headedBy(w);
-  return () => {
+  const paint = () => {
     passAbsent(w);
     repaint();
     if (!w.hand) {
@@ -29,13 +29,15 @@ export function mountFight(host: HTMLElement, w: Cockpit): () => void {
       head = now;
     }
     clearTimeout(tick);
-    if (isCounting(w)) tick = setTimeout(repaint, 1000); // a player's seconds run
+    if (offered(w.desk).length) tick = setTimeout(paint, 1000); // a player's seconds run
   };
+  return paint;
 }
 
 /** Whom and what the panel begins with. Whoever is new there has to be seen. */
 const headedBy = ({ desk, selected }: Cockpit): (string | null)[] => [
   ...desk.pending().map(({ act }) => act.id),
+  ...offered(desk).map(({ id }) => id),
   selected ?? activeMiniId(desk.board),
 ];
 

@@ -9,7 +9,7 @@ import { callRest } from "./ask";
 import { three } from "./parts";
 import { givePart, openGive } from "./players/give";
 import { openRolls, rollsPart } from "./players/rolls";
-import { phoneOf, readRoster, roster } from "./roster";
+import { phoneOf, present, readRoster, roster } from "./roster";
 import type { Cockpit } from "./types";
 
 const ASK_MS = 5000;
@@ -45,8 +45,8 @@ function draw(w: Cockpit): Drawn {
   });
   const guests = roster.phones.filter(({ characters, online }) => online && !characters.length);
   const call = (kind: RestKind) => () => {
-    const ids = roster.characters.filter(({ bound }) => bound).map(({ id }) => id);
-    if (!ids.length) return w.say("Nobody plays a character yet");
+    const ids = present(board);
+    if (!ids.length) return w.say("No phone with a character is here");
     w.say(w.desk.commit({ prompts: [callRest(kind, ids, Date.now())] }) || `The players can take a ${kind} rest`);
     Object.assign(w, { selected: null, panel: "fight" }); // where it shows who has still to rest
     w.paint();

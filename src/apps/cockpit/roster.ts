@@ -1,5 +1,7 @@
 // Who is at the table with which character, as the server last told.
+import type { BoardState } from "../../core/board/types";
 import type { CharacterRow, PhoneRow } from "../../core/bus/answers";
+import { findById } from "../../core/read";
 import { readPlayers } from "./requests";
 
 /** Whom the rooms show. */
@@ -25,6 +27,17 @@ export async function readRoster(changed: () => void): Promise<void> {
   else roster.error = read.error;
   if (JSON.stringify([roster.phones, roster.characters, roster.error]) !== before) changed();
 }
+
+/** The name of a character that may be on no board. */
+export const nameAt = (charId: string): string | undefined =>
+  roster.characters.find(({ id }) => id === charId)?.name || undefined;
+
+/** Those who take part in what the party does: whose phones are connected, and those on the board that a phone holds. */
+export const present = ({ minis }: Pick<BoardState, "minis">): string[] =>
+  roster.characters.flatMap(({ id }) => {
+    const phone = phoneOf(id);
+    return phone && (phone.online || findById(minis, `pc:${id}`)) ? id : [];
+  });
 
 /** The phone that holds a character, or nothing. */
 export const phoneOf = (charId: string): PhoneRow | undefined =>

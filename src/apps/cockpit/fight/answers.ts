@@ -8,15 +8,18 @@ import { namedLine } from "../../shared/parts";
 import { REACT_MS } from "../ask";
 import { verdict } from "../judge/suffer";
 import { three, two, who } from "../parts";
-import { canLeaveOut, rollFor } from "../prompts";
-import { phoneOf, roster } from "../roster";
+import { canLeaveOut, passOver, rollFor } from "../prompts";
+import { nameAt, phoneOf, roster } from "../roster";
 import type { Act, Cockpit, Prompt } from "../types";
 import { rollFor as rollInitiative } from "./begin";
 
 let typing: string | null = null; // prompt whose roll the DM types
 
 const nameOf = (w: Cockpit, charId: string) =>
-  findById(w.desk.board.minis, `pc:${charId}`)?.name ?? w.desk.scene().heroes.get(charId)?.ch.name ?? "A player";
+  findById(w.desk.board.minis, `pc:${charId}`)?.name ??
+  w.desk.scene().heroes.get(charId)?.ch.name ??
+  nameAt(charId) ??
+  "A player";
 
 /** What a player has still to do, in words. */
 function wordsOf({ msg, at, took }: Prompt): string {
@@ -48,11 +51,13 @@ export function askWords({ kind, ability, label }: MessageOf<"roll:ask">): strin
 }
 
 /** What the DM can do about a player who takes long. */
-function controls(w: Cockpit, p: Prompt): HTMLElement[] {
+function controls(w: Cockpit, p: Prompt, charId: string): HTMLElement[] {
   const { desk } = w;
   const { msg } = p;
   const end = (label: string) => button(label, () => w.say(desk.withdraw(p.id)), "small");
   if (msg.t === "react:ask") return [end("Go on")];
+  if (msg.t === "rest:call")
+    return [button("Pass over", () => w.say(desk.commit(passOver(p, charId, Date.now()))), "small")];
   if (msg.t !== "roll:ask") return [end("Never mind")];
   if (msg.kind === "death") return [end("Never mind")];
   if (msg.kind === "initiative") {
@@ -84,8 +89,8 @@ function typed(w: Cockpit, p: Prompt): HTMLElement {
 }
 
 function waiting(w: Cockpit, p: Prompt): HTMLElement[] {
-  const all = controls(w, p);
   return p.waits.flatMap((charId) => {
+    const all = controls(w, p, charId);
     const name = nameOf(w, charId);
     for (const one of all) one.ariaLabel = `${one.textContent}: ${name}`;
     if (typing === p.id) return [namedLine(name, wordsOf(p)), typed(w, p)];
@@ -126,7 +131,11 @@ function putOff(w: Cockpit): HTMLElement[] {
   });
 }
 
-/** What players have still to answer: `first` holds up an act, `later` holds up nobody. */
+/** The reactions that players may take now, whose seconds run. */
+export const offered = ({ ledger }: Cockpit["desk"]): Prompt[] =>
+  ledger.prompts.filter(({ msg, over }) => !over && msg.t === "react:ask");
+
+/** What players have still to answer: `first` holds up an act or is about to pass, `later` holds up nobody. */
 export function answersPart(w: Cockpit): { first: HTMLElement[]; later: HTMLElement[] } {
   const open = w.desk.ledger.prompts.filter((p) => !p.over && p.waits.length > 0);
   const acts = w.desk.pending().flatMap(({ act, needs }) => {
@@ -134,9 +143,14 @@ export function answersPart(w: Cockpit): { first: HTMLElement[]; later: HTMLElem
     return isHeld ? [{ act, own: open.filter((p) => p.act?.id === act.id) }] : [];
   });
   const held = new Set(acts.flatMap(({ own }) => own));
-  const later = [...open.filter((p) => !held.has(p)).flatMap((p) => waiting(w, p)), ...putOff(w)];
+  const brief = offered(w.desk).filter((p) => !held.has(p));
+  const rest = open.filter((p) => !held.has(p) && !brief.includes(p));
+  const later = [...rest.flatMap((p) => waiting(w, p)), ...putOff(w)];
   return {
-    first: acts.flatMap(({ act, own }) => [...actPart(w, act), ...own.flatMap((p) => waiting(w, p))]),
+    first: [
+      ...brief.flatMap((p) => waiting(w, p)),
+      ...acts.flatMap(({ act, own }) => [...actPart(w, act), ...own.flatMap((p) => waiting(w, p))]),
+    ],
     later: later.length ? [el("h3", null, "Players have in hand"), ...later] : [],
   };
 }
@@ -148,10 +162,6 @@ export function passAbsent({ desk }: Cockpit): void {
     if (!over && msg.t === "react:ask" && !phoneOf(msg.charId)) desk.withdraw(id);
   }
 }
-
-/** Whether a reaction is offered, whose seconds run. */
-export const isCounting = ({ desk }: Cockpit): boolean =>
-  desk.ledger.prompts.some(({ msg, over }) => !over && msg.t === "react:ask");
 
 /** What became of the rolls that the DM asked for, the newest first. */
 export function rolledLately(w: Cockpit): { at: number; name: string; words: string }[] {

@@ -5,8 +5,8 @@ import { bus } from "../app/app";
 import { cleanNote, type HitNote } from "./hitnote";
 import { hasFields, keptList } from "./kept";
 
-/** An answer to a prompt: a roll that was asked for, a hit, a reaction. */
-export type PromptAnswer = MessageOf<"roll:report" | "hit:ack" | "react:ans">;
+/** An answer to a prompt: a roll that was asked for, a hit, a reaction, a rest. */
+export type PromptAnswer = MessageOf<"roll:report" | "hit:ack" | "react:ans" | "rest:taken">;
 
 const done = keptList<{ id: string; answer: PromptAnswer | null }>("done", 300, hasFields());
 const later = keptList<HitNote>("later", 100, (note) => cleanNote(note) !== null);

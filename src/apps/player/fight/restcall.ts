@@ -1,11 +1,12 @@
 // The sheet that offers a rest when the DM calls one.
 
 import type { CharacterRecord } from "../../../character/types";
-import type { BusMessage, RestKind } from "../../../core/bus/types";
+import type { BusMessage, MessageMeta, MessageOf, RestKind } from "../../../core/bus/types";
 import { button, type el, row } from "../../../core/elements";
 import { loadLate } from "../../../core/late";
 import type { onBus } from "../app/app";
 import type { closeSheet, sheet, toast } from "../app/sheets";
+import { answerAgain, keepAnswer } from "./answers";
 
 /** What the app lends the sheet. */
 export interface RestCallServices {
@@ -23,9 +24,15 @@ const WHAT: Readonly<Record<RestKind, string>> = {
     "The DM called a short rest for the party. Take it now, then spend Hit Dice on your Sheet tab if you want hit points back.",
 };
 
-/** Begins to listen. Each call is shown once, to a character that it names. */
+/** Begins to listen. Each call is shown once, to a character that it names, and answered again for as long as it comes. */
 export function initRestCall(o: RestCallServices): void {
-  const seen = new Set<string>();
+  const seen = new Map<string, MessageOf<"rest:call">>();
+
+  /** A rest answers the calls that have come for it. */
+  const answered = (rest: MessageOf<"rest:taken">) => {
+    for (const { id, kind, charIds } of seen.values())
+      if (kind === rest.kind && charIds.includes(rest.charId)) keepAnswer(rest.charId, id, rest);
+  };
 
   const take = async (kind: RestKind) => {
     o.closeSheet();
@@ -37,11 +44,13 @@ export function initRestCall(o: RestCallServices): void {
     }
   };
 
-  const hear = (msg: BusMessage) => {
-    if (msg.t !== "rest:call" || typeof msg.id !== "string" || seen.has(msg.id)) return;
+  const hear = (msg: BusMessage, { local }: Pick<MessageMeta, "local">) => {
+    if (msg.t === "rest:taken" && local) answered(msg);
+    if (msg.t !== "rest:call" || typeof msg.id !== "string") return;
     const id = o.getChar()?.id;
     if (!id || !Array.isArray(msg.charIds) || !msg.charIds.includes(id)) return;
-    seen.add(msg.id);
+    if (answerAgain(id, msg.id) || seen.has(msg.id)) return;
+    seen.set(msg.id, msg);
     const kind = msg.kind === "short" ? "short" : "long";
     o.sheet(`${kind === "short" ? "Short" : "Long"} rest called`, (body) => {
       const yes = button(`Take the ${kind} rest`, () => void take(kind), "primary wide");
