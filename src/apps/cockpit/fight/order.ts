@@ -2,6 +2,7 @@
 
 import { downOf } from "../../../combat/down";
 import { hostile } from "../../../combat/move";
+import { turnKey } from "../../../combat/sneak";
 import type { CombatRow, Mini } from "../../../core/board/types";
 import { die } from "../../../core/chance";
 import { button, el, h, iconButton } from "../../../core/elements";
@@ -20,8 +21,12 @@ import { begin, calls } from "./begin";
 export function mountOrder(host: HTMLElement, buttons: HTMLElement, w: Cockpit): () => void {
   const repaints = [painted(host, () => (w.desk.board.combat ? order(w) : before(w))), painted(buttons, () => turn(w))];
   let shown = -1; // whose turn was brought into sight
+  let turnSeen = turnKey(w.desk.board.combat);
   return () => {
     startWhenRolled(w);
+    const now = turnKey(w.desk.board.combat);
+    if (now !== turnSeen) w.selected = null; // who is in turn now counts, not whom the DM looked at before
+    turnSeen = now;
     for (const repaint of repaints) repaint();
     const at = w.desk.board.combat?.turnIdx ?? -1;
     if (at === shown) return;
