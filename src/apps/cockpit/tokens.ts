@@ -1,19 +1,21 @@
 // How tokens come to the board, move on it and leave it, by the DM's hand. Each answers a decision for the desk.
 import type { MonsterRow } from "../../catalogue/rows";
 import type { CharacterRecord } from "../../character/types";
-import { anchorOf } from "../../combat/move";
+import { anchorOf, isParty } from "../../combat/move";
 import { isCharacterRow } from "../../combat/seat";
 import { activeMiniId } from "../../core/board/combat";
 import { miniCells } from "../../core/board/minis";
 import type { GridPoint, Mini } from "../../core/board/types";
-import type { MessageOf, SentMini } from "../../core/bus/types";
+import type { BoardMessage, MessageOf, SentMini } from "../../core/bus/types";
 import { newId } from "../../core/chance";
 import { PC_TOKEN_COLOR, tokenThumb } from "../../core/character-token";
 import { miniSnapG } from "../../core/geo";
 import { combatantColor } from "../../core/palette";
 import { findById } from "../../core/read";
+import { counted } from "../../core/words";
 import { uniqueMiniName } from "../../table/minis";
 import { joined } from "./draft";
+import { gathered, type Room } from "./ground/room";
 import { walk } from "./judge";
 import { charIdOf, turnOf } from "./people";
 import { type Die, joinFight, mirror, nextTurn } from "./turns";
@@ -66,6 +68,29 @@ export function putDown({ mini }: Placing, at: GridPoint, scene: Scene, die: Die
   const joins = isSeated ? {} : joinFight(token.id, after, die, Date.now());
   return joined(add, charId ? mirror(charId, after) : {}, joins); // a sheet may have been read long ago
 }
+
+/** Sets the party down around a point, with characters who come to the board by that. */
+export function gather(newcomers: readonly Placing[], at: GridPoint, room: Room, scene: Scene, die: Die): Deed {
+  const { minis, map } = scene.board;
+  const old = minis.filter((mini) => charIdOf(mini) !== null);
+  const fresh = newcomers.map(({ mini }) => mini as Mini).filter(({ id }) => !findById(minis, id));
+  const there = gathered([...old, ...fresh], at, minis, room, map?.terrain);
+  const moves: BoardMessage[] = there.slice(0, old.length).map(({ id, gx, gy }) => ({ t: "mini:move", id, gx, gy }));
+  const added = there.slice(old.length).map((mini) => putDown({ t: "mini:add", mini }, mini, scene, die));
+  const { text: _, ...deed } = joined({ board: moves }, ...added);
+  return there.length ? { ...deed, text: "The party stands together." } : {};
+}
+
+/** Takes all dead creatures off the board. */
+export function clearFallen({ board }: Scene): Deed {
+  const fallen = fallenOf(board.minis);
+  const text = `${counted(fallen.length, "fallen creature")} cleared away.`;
+  return fallen.length ? { text, board: fallen.map(({ id }) => ({ t: "mini:del", id })) } : {};
+}
+
+/** The dead creatures of the DM's side. */
+export const fallenOf = (minis: readonly Mini[]): Mini[] =>
+  minis.filter((mini) => mini.defeated && !mini.ko && !isParty(mini));
 
 /** Takes a token off the board. In its own turn the next one begins as any other does. */
 export function takeAway({ id, name }: Mini, scene: Scene, die: Die, now: number): Deed {

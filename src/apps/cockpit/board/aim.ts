@@ -109,8 +109,9 @@ const squares = keepDrawn<AimOverlay["cells"]>();
 function messageOf({ hand, desk }: Cockpit): MessageOf<"aim:set"> | null {
   const scene = desk.scene();
   const { minis, map } = scene.board;
-  const by = hand && hand.does !== "place" ? findById(minis, hand.by) : undefined;
-  if (!hand || hand.does === "place" || !by) return null;
+  if (!hand || !("by" in hand)) return null;
+  const by = findById(minis, hand.by);
+  if (!by) return null;
   const { gx, gy, cells: side } = by;
   const at = { gx, gy, cells: side };
   if (hand.does === "walk") {
@@ -140,7 +141,7 @@ export function shareAim(w: Cockpit, again = false): void {
   const find = (id: string) => findById(minis, id);
   const aim = messageOf(w);
   const marked = hand?.does === "aim" ? hand.picks.filter(find).map(find) : [];
-  const seen = hand && hand.does !== "place" && aim ? publicAim(aim, find(hand.by), marked) : null;
+  const seen = hand && "by" in hand && aim ? publicAim(aim, find(hand.by), marked) : null;
   const now = seen ? JSON.stringify(seen) : "";
   if (now === shared && !(again && seen)) return;
   shared = now;

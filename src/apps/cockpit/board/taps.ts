@@ -5,7 +5,8 @@ import { fxSnapG } from "../../../core/geo";
 import { findById } from "../../../core/read";
 import { LIGHT_TYPES } from "../../../table/lights";
 import { endStroke, stroke } from "../ground";
-import { another, moveTo, putDown } from "../tokens";
+import { roomOf } from "../ground/room";
+import { another, gather, moveTo, putDown } from "../tokens";
 import type { Cockpit } from "../types";
 import { picked, placed } from "./aim";
 import { take } from "./hand";
@@ -25,6 +26,10 @@ export function tap(stage: Stage, at: GridPoint, thing: Thing | null): void {
     else put(hand.msg);
     const msg = another(hand.msg, w.desk.board.minis);
     take(w, msg && { does: "place", msg });
+  } else if (hand?.does === "gather") {
+    const room = roomOf(w.desk.board.grid, w.view, w.desk.board.map?.base);
+    void Promise.all(hand.newcomers).then((all) => w.say(w.desk.commit(gather(all, at, room, w.desk.scene(), die))));
+    take(w, null);
   } else if (hand?.does === "aim") {
     if (hand.area) take(w, placed(hand, at, w.desk.scene()));
     else if (thing?.kind === "mini") take(w, picked(hand, thing.one.id));

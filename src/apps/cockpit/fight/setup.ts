@@ -4,13 +4,16 @@ import { bestiaryRows, type SearchableMonster, searchMonsters } from "../../../c
 import { crText, loadFailed, loadMonsters, showUA } from "../../../catalogue/data";
 import { MINI_MAX } from "../../../core/board/limits";
 import type { CharacterRow } from "../../../core/bus/answers";
+import type { MessageOf } from "../../../core/bus/types";
 import { button, el, h, hint } from "../../../core/elements";
 import { check } from "../../../core/fields";
 import { namedLine } from "../../shared/parts";
 import { take } from "../board";
+import { who } from "../parts";
+import { charIdOf } from "../people";
 import { readCharacter } from "../requests";
-import { phoneOf, roster } from "../roster";
-import { creatureToken, heroToken, withPortrait } from "../tokens";
+import { phoneOf, present, roster } from "../roster";
+import { clearFallen, creatureToken, fallenOf, heroToken, withPortrait } from "../tokens";
 import type { Cockpit } from "../types";
 
 const FOUND = 12;
@@ -25,15 +28,25 @@ async function loadBestiary(w: Cockpit): Promise<void> {
   w.paint();
 }
 
+/** A character's token with the picture of its portrait. */
+async function wholeToken(w: Cockpit, msg: MessageOf<"mini:add">, id: string): Promise<MessageOf<"mini:add">> {
+  const read = await readCharacter(id);
+  if (read.ok) return withPortrait(msg, read.ch.portrait);
+  w.say(`The character could not be read: ${read.error}`);
+  return msg;
+}
+
 /** Takes a character's token in hand at once: its picture may come after the tap on the board. */
 function placeHero(w: Cockpit, id: string, name: string): void {
   const msg = heroToken({ id, name });
-  const whole = readCharacter(id).then((read) => {
-    if (read.ok) return withPortrait(msg, read.ch.portrait);
-    w.say(`The character could not be read: ${read.error}`);
-    return msg;
-  });
-  take(w, { does: "place", msg, whole });
+  take(w, { does: "place", msg, whole: wholeToken(w, msg, id) });
+}
+
+/** Takes the whole party in hand, whoever plays now included. */
+function gatherHeroes(w: Cockpit): void {
+  const here = present(w.desk.board);
+  const missing = roster.characters.filter(({ id }) => here.includes(id) && !isOnBoard(w, id));
+  take(w, { does: "gather", newcomers: missing.map((one) => wholeToken(w, heroToken(one), one.id)) });
 }
 
 const isOnBoard = ({ desk }: Cockpit, charId: string) => desk.board.minis.some(({ id }) => id === `pc:${charId}`);
@@ -115,10 +128,16 @@ export const joinersPart = (w: Cockpit): HTMLElement[] => [
 
 /** Who will fight. */
 export function setupPart(w: Cockpit): HTMLElement[] {
+  const { board, commit, scene } = w.desk;
+  const party = board.minis.some((mini) => charIdOf(mini) !== null) || present(board).length > 0;
+  const here = button("Heroes here", () => gatherHeroes(w), "small");
+  here.ariaPressed = `${w.hand?.does === "gather"}`;
+  const clear = button("Clear the fallen", () => w.say(commit(clearFallen(scene()))), "small");
   return [
-    h("header", { class: "ck-who" }, [el("h2", null, "Heroes")]),
+    who("Heroes", party ? "All of them stand where you tap." : "", ...(party ? [here] : [])),
     ...heroes(w),
     el("h3", null, "Creatures"),
+    ...(fallenOf(board.minis).length ? [h("div", { class: "row" }, [clear])] : []),
     ...bestiaryPart(w),
   ];
 }

@@ -11,6 +11,7 @@ import { dmPrefs, setDmPrefs } from "../prefs";
 import type { Cockpit } from "../types";
 import { type Asset, pickUpload, ratioOf, readAssets } from "./assets";
 import { fillTable, mapWith } from "./grid";
+import { broughtIn, roomOf } from "./room";
 
 const FILES = "image/png,image/jpeg,image/webp,image/gif,video/webm,video/mp4";
 
@@ -32,9 +33,16 @@ export function drawGround(w: Cockpit, repaint: () => void): () => Drawn {
   /** Shows a map, as large as the table allows: unless its squares were measured, they follow the map. */
   const show = async (map: BoardMap, text: string) => {
     const { path, cellsAcross } = map.base ?? {};
-    const ratio = path && !dmPrefs().isMeasured ? await ratioOf(path) : null;
-    const grid = ratio && cellsAcross ? fillTable(cellsAcross, ratio, w.view) : null;
-    send(text, { t: "map:set", map }, ...(grid ? [{ t: "grid" as const, g: grid }] : []));
+    const ratio = path ? await ratioOf(path) : null;
+    const grid = ratio && cellsAcross && !dmPrefs().isMeasured ? fillTable(cellsAcross, ratio, w.view) : null;
+    const { board } = w.desk;
+    const room = roomOf({ ...board.grid, ...grid }, w.view, map.base, ratio);
+    send(
+      text,
+      { t: "map:set", map },
+      ...(grid ? [{ t: "grid" as const, g: grid }] : []),
+      ...broughtIn(board.minis, room),
+    );
   };
 
   const use = (asset: Asset) => {
