@@ -1,7 +1,7 @@
 // Whose turn it is in a fight, as the board tells it.
 
 import type { CharacterRecord } from "../character/types";
-import type { BoardCombat, CombatRow } from "../core/board/types";
+import type { BoardCombat, CombatRow, Mini } from "../core/board/types";
 import { ownerTag } from "../core/read";
 
 /** The row whose turn it is; null without a running fight. */
@@ -27,4 +27,22 @@ export function isCharacterRow(row: CombatRow | null | undefined, ch: Named | nu
 /** Whether it is this character's turn. While a creature acts that the players cannot see, the turn on show is over. */
 export function myTurn(combat: BoardCombat | null | undefined, ch: Named | null | undefined): boolean {
   return !combat?.gap && isCharacterRow(currentRow(combat), ch);
+}
+
+/** Whether the turn of a row will come: nobody waits for the dead. */
+function hasTurn({ skip, miniId }: CombatRow, minis: readonly Mini[]): boolean {
+  const mini = minis.find(({ id }) => id === miniId);
+  return !skip && !mini?.defeated && (mini?.ds?.f ?? 0) < 3;
+}
+
+/** Turns until the next one for which `isOwn` holds, 1 for the very next; 0 in an order of one, and where none will come. */
+export function turnsUntil(
+  { order, turnIdx }: Pick<BoardCombat, "order" | "turnIdx">,
+  minis: readonly Mini[],
+  isOwn: (row: CombatRow) => boolean,
+): number {
+  const at = Math.min(order.length - 1, Math.max(0, Math.trunc(turnIdx) || 0));
+  const ahead = [...order.slice(at + 1), ...order.slice(0, at + 1)];
+  const coming = ahead.filter((row) => isOwn(row) || hasTurn(row, minis));
+  return order.length > 1 ? coming.findIndex(isOwn) + 1 : 0;
 }

@@ -2,10 +2,10 @@
 
 import { type DownState, downBarText, downOf } from "../../../combat/down";
 import { feetLeft, turnFor } from "../../../combat/rules";
-import { currentRow, isCharacterRow, myTurn } from "../../../combat/seat";
+import { currentRow, isCharacterRow, myTurn, turnsUntil } from "../../../combat/seat";
 import { turnKey } from "../../../combat/sneak";
 import { publicName } from "../../../core/board/publicnames";
-import type { BoardCombat, CombatRow } from "../../../core/board/types";
+import type { BoardCombat } from "../../../core/board/types";
 import { button } from "../../../core/elements";
 import { findById } from "../../../core/read";
 import { board, char, onBoard, onChar, storeCapabilities } from "../app/app";
@@ -66,13 +66,8 @@ function turnWords(combat: BoardCombat): Pick<Words, "text" | "aria"> {
   };
 }
 
-/** Rows from the one whose turn it is to the character's next one; 0 in an order of one. */
-function stepsTo({ order, turnIdx }: BoardCombat): number {
-  const at = Math.min(order.length - 1, Math.max(0, Math.trunc(turnIdx) || 0));
-  const ahead = order.map((_, j) => order[(at + j + 1) % order.length] as CombatRow);
-  const steps = ahead.findIndex(isMyTurn) + 1;
-  return order.length > 1 ? steps : 0;
-}
+/** Turns until one of the character's. */
+const stepsTo = (combat: BoardCombat) => turnsUntil(combat, board.minis, isMyTurn);
 
 /** Whose turn it is, as far as the players may know, and how many turns are still to come. */
 function waitText(combat: BoardCombat): string {
