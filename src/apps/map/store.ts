@@ -5,19 +5,11 @@ import { newId } from "../../core/chance";
 import type { Choices } from "../../core/fields";
 import type { Failure, Outcome, Success } from "../../core/outcome";
 import { cleanList, dictionary, findById, record } from "../../core/read";
+import { readSamples, type SampleEntry } from "../../core/samplemaps";
 import { openStore } from "../shared/store";
 import * as blobs from "./blobs";
 import type { TakenPicture } from "./images";
-import {
-  DEFAULT_PREFS,
-  mergePrefs,
-  readMap,
-  readProfile,
-  readSample,
-  readScene,
-  sampleId,
-  sampleRecord,
-} from "./store/readers";
+import { DEFAULT_PREFS, mergePrefs, readMap, readProfile, readScene, sampleId, sampleRecord } from "./store/readers";
 import type {
   BlankMap,
   CalibrationProfile,
@@ -26,7 +18,6 @@ import type {
   MapFields,
   MapPrefs,
   MapRecord,
-  SampleEntry,
   Scene,
   SurfaceId,
 } from "./types";
@@ -58,20 +49,11 @@ const EVERY = Number.POSITIVE_INFINITY;
 
 // ---------------------------------------------------------------- reading
 
-async function fetchSamples(): Promise<SampleEntry[]> {
-  try {
-    const answer = await fetch("assets/maps/index.json");
-    return answer.ok ? cleanList(record(await answer.json()).maps, EVERY, readSample) : [];
-  } catch {
-    return []; // they join at the first start that reads it
-  }
-}
-
 /** Reads everything and, once on a device, puts the sample maps into the library. Not ok when something could not be read. */
 export async function load(): Promise<Outcome> {
   const keys = ["maps", "scenes", "profiles", "prefs", "seeded"] as const;
   const reading = Promise.all(keys.map((key) => kv.read(key)));
-  const [read, samples] = await Promise.all([reading, fetchSamples(), blobs.ready()]);
+  const [read, samples] = await Promise.all([reading, readSamples(), blobs.ready()]);
   const [maps, scenes, profiles, prefs, seeded] = read.map((one) => (one.ok ? one.value : null));
   const { list, active } = record(profiles);
   const choices = Object.entries(record(active)).filter((one): one is [string, string] => typeof one[1] === "string");

@@ -1,7 +1,9 @@
 // The pictures and videos that the table server has, and new ones for it.
+import type { MapBase } from "../../../core/board/types";
 import { uploadFile } from "../../../core/bus/upload";
 import type { Outcome } from "../../../core/outcome";
 import { asText, isRecord, record } from "../../../core/read";
+import { SAMPLE_FOLDER, type SampleEntry } from "../../../core/samplemaps";
 
 /** A file of the table's asset bank. */
 export interface Asset {
@@ -10,6 +12,14 @@ export interface Asset {
   kind: string; // "map-image", "map-video", …
   w: number; // pixels, 0 when not known
   h: number; // likewise
+  thumb?: string; // a small picture of it, likewise under "assets/"
+  squares?: Pick<MapBase, "gx" | "gy" | "cellsAcross">; // where they are known
+}
+
+/** A map that comes with the suite, with the squares that are drawn on it. */
+export function sampleAsset({ name, file, thumb, w, h, cellPx, offsetX = 0, offsetY = 0 }: SampleEntry): Asset {
+  const squares = { gx: -offsetX / cellPx || 0, gy: -offsetY / cellPx || 0, cellsAcross: w / cellPx };
+  return { path: SAMPLE_FOLDER + file, name, kind: "map-image", w, h, thumb: SAMPLE_FOLDER + thumb, squares };
 }
 
 /** Everything that the table has and that is still in use, the newest first. */

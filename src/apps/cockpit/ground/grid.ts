@@ -31,6 +31,7 @@ export function mapWith(asset: Asset): BoardMap {
     gx: 0,
     gy: 0,
     cellsAcross: guessAcross(asset),
+    ...asset.squares,
     rot: 0,
     flip: false,
     crop: { l: 0, t: 0, r: 0, b: 0 },

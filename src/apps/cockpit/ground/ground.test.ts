@@ -2,7 +2,8 @@ import { expect, test } from "vitest";
 import { fogCovers } from "../../../core/board/fog";
 import type { BoardFog, FogOp } from "../../../core/board/types";
 import { mulberry } from "../../../core/chance";
-import { fillTable, guessAcross } from "./grid";
+import { sampleAsset } from "./assets";
+import { fillTable, guessAcross, mapWith } from "./grid";
 import { tidied } from "./strokes";
 
 test("fog that is laid anew covers the same squares with fewer rectangles", () => {
@@ -31,6 +32,20 @@ test.each([
   [{ name: "photo", w: 1234, h: 777 }, 30],
 ])("a map's squares are read from its name or its pixels: %o", (asset, across) => {
   expect(guessAcross(asset)).toBe(across);
+});
+
+test("a map that comes along has the squares of its index", () => {
+  const entry = {
+    id: "mill",
+    name: "Mill",
+    file: "mill.webp",
+    thumb: "mill.thumb.webp",
+    notes: "",
+    cols: 20,
+    rows: 10,
+  };
+  const { name, base } = mapWith(sampleAsset({ ...entry, w: 2870, h: 1470, cellPx: 140, offsetX: 70, offsetY: 0 }));
+  expect([name, base]).toMatchObject(["Mill", { path: "assets/maps/mill.webp", gx: -0.5, gy: 0, cellsAcross: 20.5 }]);
 });
 
 test("a map fills the table and stands in its middle", () => {

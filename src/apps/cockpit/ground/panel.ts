@@ -5,11 +5,12 @@ import type { BoardMessage } from "../../../core/bus/types";
 import { button, el, h, hint } from "../../../core/elements";
 import { check, numberField } from "../../../core/fields";
 import type { Drawn } from "../../../core/repaint";
+import { readSamples } from "../../../core/samplemaps";
 import { stepper } from "../../shared/parts";
 import { line, who } from "../parts";
 import { dmPrefs, setDmPrefs } from "../prefs";
 import type { Cockpit } from "../types";
-import { type Asset, pickUpload, ratioOf, readAssets } from "./assets";
+import { type Asset, pickUpload, ratioOf, readAssets, sampleAsset } from "./assets";
 import { fillTable, mapWith } from "./grid";
 import { broughtIn, roomOf } from "./room";
 
@@ -54,9 +55,9 @@ export function drawGround(w: Cockpit, repaint: () => void): () => Drawn {
   const choose = async () => {
     if (assets) assets = null;
     else {
-      const read = await readAssets();
-      if (!read.ok) return w.say(`The pictures could not be read: ${read.error}`);
-      assets = read.assets.filter(isMap);
+      const [read, samples] = await Promise.all([readAssets(), readSamples()]);
+      if (!read.ok) w.say(`The table's own pictures could not be read: ${read.error}`);
+      assets = [...(read.ok ? read.assets.filter(isMap) : []), ...samples.map(sampleAsset)];
     }
     repaint();
   };
@@ -77,7 +78,7 @@ export function drawGround(w: Cockpit, repaint: () => void): () => Drawn {
     if (!assets.length) return [hint("The table has no maps yet. Upload a picture or a video.")];
     return assets.map((asset) => {
       const isStill = !/\.(?:webm|mp4)$/i.test(asset.path);
-      const picture = isStill && h("img", { src: `/${asset.path}`, alt: "", loading: "lazy" });
+      const picture = isStill && h("img", { src: `/${asset.thumb ?? asset.path}`, alt: "", loading: "lazy" });
       return h("div", { class: "ck-picture" }, [
         picture || el("span", null, "Video"),
         button(asset.name, () => use(asset), "small"),

@@ -12,6 +12,7 @@ import {
   trimmed,
   whole,
 } from "../../../core/read";
+import { SAMPLE_FOLDER, type SampleEntry } from "../../../core/samplemaps";
 import { MIN_CELL, mod } from "../scale";
 import type {
   CalibrationMethod,
@@ -22,7 +23,6 @@ import type {
   MapPrefs,
   MapRecord,
   PictureMime,
-  SampleEntry,
   SampleMap,
   Scene,
   SurfaceId,
@@ -38,7 +38,6 @@ const METHODS: readonly CalibrationMethod[] = ["card", "ruler", "diagonal"];
 const KINDS: readonly MapRecord["kind"][] = ["image", "sample", "blank"];
 
 const MAX_SIDE = 8192; // picture pixels
-const SAMPLES = "assets/maps/";
 
 // ---------------------------------------------------------------- maps
 
@@ -83,26 +82,6 @@ export function readMap(from: unknown): MapRecord | null {
 
 const ownPath = (value: unknown) => (safeAssetPath(value) ? value : "");
 
-/** An entry of the samples' index; null without what a map needs. */
-export function readSample(from: unknown): SampleEntry | null {
-  const r = record(from);
-  const { id, name, file, thumb, w, h, cols, rows, cellPx, offsetX, offsetY, notes } = r;
-  if (!within(w, 1, MAX_SIDE) || !within(h, 1, MAX_SIDE) || !within(cellPx, MIN_CELL, MAX_SIDE)) return null;
-  const entry: SampleEntry = {
-    id: text(id, 40),
-    name: text(name, 80),
-    file: text(file, 80),
-    thumb: text(thumb, 80),
-    ...{ w, h, cellPx },
-    cols: number(cols, 1, MAX_SIDE, 1),
-    rows: number(rows, 1, MAX_SIDE, 1),
-    offsetX: number(offsetX, 0, cellPx, 0),
-    offsetY: number(offsetY, 0, cellPx, 0),
-    notes: text(notes, 2000),
-  };
-  return entry.id && entry.name && entry.file ? entry : null;
-}
-
 /** The id under which a sample stands in the library. */
 export const sampleId = ({ id }: SampleEntry) => `sample-${id}`;
 
@@ -113,8 +92,8 @@ export function sampleRecord(entry: SampleEntry): SampleMap {
     id: sampleId(entry),
     name,
     kind: "sample",
-    file: SAMPLES + file,
-    thumb: SAMPLES + thumb,
+    file: SAMPLE_FOLDER + file,
+    thumb: SAMPLE_FOLDER + thumb,
     w,
     h,
     grid: { type: "square", cellPx, offsetX, offsetY, feet: 5 },
