@@ -289,6 +289,27 @@ test("reopens a stream that was silent for 40 s", async () => {
   expect(back).toHaveBeenCalledTimes(1);
 });
 
+test("says that the link is back when posts arrive again after a while, though the stream stood all the time", async () => {
+  let isDown = false;
+  const { link, streams, states } = page((path) => (isDown ? "none" : whoami(path, 200, "player")));
+  const back = vi.fn();
+  link.onReconnect(back);
+  link.start();
+  await pass(0);
+  streams[0]?.onopen?.();
+  const beat = () => streams[0]?.onmessage?.({ data: "{}" });
+  beat();
+  setInterval(beat, 15_000);
+  for (const ms of [4000, 120_000]) {
+    isDown = true;
+    link.send(roll());
+    await pass(ms);
+    isDown = false;
+    await pass(6000);
+  }
+  expect([back.mock.calls.length, states]).toEqual([1, ["up"]]); // a post that gets lost now and then is none
+});
+
 test("tells the table that a player's phone is there, and never for a DM", async () => {
   const player = page((path) => whoami(path, 200, "player"));
   const dm = page((path) => whoami(path));

@@ -100,6 +100,7 @@ export function createLink(world: World): Link {
         signal: giveUpAfter(ALIVE_MS),
       });
       await answer.text(); // a body left unread keeps the request open
+      outgoing.reached();
     } catch {
       // the next ping tells again
     }

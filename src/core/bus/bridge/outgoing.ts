@@ -31,6 +31,9 @@ const REPLACED: ReadonlySet<string> = new Set<MessageType>([
   "aim:pc",
 ]);
 
+/** Nothing that the window sent arrived for so long: it counts as cut off, whatever it heard meanwhile. */
+const CUT_OFF_MS = 10_000;
+
 export const NOT_JOINED = "this window is not joined to a table";
 export const UNREACHED = "the table could not be reached";
 export const STOPPED = "the table stopped answering";
@@ -50,6 +53,8 @@ export interface Outgoing {
   heard: () => void;
   /** A request of another kind got no answer. */
   missed: () => void;
+  /** What the window sends arrives. */
+  reached: () => void;
 }
 
 /** Takes from a lane what goes next: one message, and those behind it that fit into the same post. */
@@ -72,6 +77,7 @@ export function createOutgoing(
 ): Outgoing {
   const lanes = new Map<string, Waiting[]>(); // a lane is there while something of it is out
   let failures = 0;
+  let cutAt = 0; // when the first post of late did not arrive; 0 while they do
   let owesBoard = false; // this window's board may differ from the table's
 
   const report = (msg: BusMessage, why: string) => {
@@ -89,6 +95,12 @@ export function createOutgoing(
     failures++;
     if (failures === FAILURES_MAX)
       console.warn("[kestrelon] bus: server relay unreachable — staying in local (same-browser) mode");
+  };
+
+  const reached = () => {
+    const isBack = cutAt > 0 && world.now() - cutAt >= CUT_OFF_MS;
+    cutAt = 0;
+    if (isBack) signals.renewed();
   };
 
   const refused = (msg: BusMessage, error: unknown) => {
@@ -120,6 +132,7 @@ export function createOutgoing(
         body: bodyOf(batch),
         signal: gaveUp.signal,
       });
+      reached();
       if (answer.ok) {
         if (signals.state() === "refused") signals.set("up");
         heard();
@@ -133,6 +146,7 @@ export function createOutgoing(
     } catch {
       if (batch.some(({ msg }) => CHANGES.has(msg.t) || msg.t === "state:req")) owesBoard = true;
       missed();
+      cutAt ||= world.now();
       each((msg) => report(msg, UNREACHED));
     } finally {
       callOff();
@@ -168,5 +182,5 @@ export function createOutgoing(
     lane.push({ msg, body, subject });
   };
 
-  return { send, heard, missed };
+  return { send, heard, missed, reached };
 }

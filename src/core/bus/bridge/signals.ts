@@ -9,6 +9,8 @@ export interface Signals {
   set: (next: LinkState) => void;
   /** The link works. */
   back: () => void;
+  /** What this window sends arrives again, though the link never seemed lost. */
+  renewed: () => void;
   /** The link was lost; nothing before it ever worked. */
   lost: () => void;
   /** A message did not reach the table. */
@@ -62,6 +64,9 @@ export function createSignals(after: (ms: number, fn: () => void) => unknown): S
       if (!isLost) return;
       isLost = false;
       after(RECONNECT_MS, returns.tell);
+    },
+    renewed: () => {
+      if (!isLost) after(RECONNECT_MS, returns.tell); // else its return tells
     },
     lost: () => {
       if (!wasUp) return;
