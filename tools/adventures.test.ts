@@ -1,10 +1,11 @@
-import { readdirSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import { beforeAll, expect, test, vi } from "vitest";
-import { bundled, monster, monsterExists, monsters } from "../src/apps/solo/content";
+import { bundled, monster, monsterExists, monsterNames, monsters } from "../src/apps/solo/content";
 import type { Adventure } from "../src/apps/solo/format";
 import { validate } from "../src/apps/solo/lint";
 import { parseMarkdown } from "../src/apps/solo/markdown";
 import { fetchFromDisk } from "./adventures/files";
+import { hintsFor } from "./adventures/hints";
 import { playAll, report } from "./adventures/play";
 import type { Played } from "./adventures/player";
 
@@ -78,6 +79,25 @@ Text.`),
     'FAULT    No way on at "b", in 480 runs',
     'FAULT    Nobody came to "c"',
   ]);
+});
+
+test("what newcomers type gets a hint, and what is right gets none", () => {
+  const cases = {
+    "rest: short": "{rest: short}",
+    "End: victory": "{End: victory}",
+    "stats: size Small, type Beast, ac 12, hp 7": '" | "',
+    "> effect: item +key, gold +5": '"; gold +5"',
+    "- [Take both](#b) {requires: gold 5, effects: item +key (yours, now), xp +10}": '"; xp +10"',
+    "- [Fight](#b) {fight: Ogre + 2 Giant Rats, lose: #c}": '"Giant Rat x2", not "2 Giant Rats"',
+    "- [Fight](#b) {fight: 3 wolves}": '"Wolf x3"',
+  };
+  const hints = hintsFor(Object.keys(cases).join("\n"), monsterNames());
+  expect(hints).toEqual(
+    Object.values(cases).map((text, at) => ({ line: at + 1, text: expect.stringContaining(text) })),
+  );
+  for (const file of readdirSync("assets/adventures").filter((name) => name.endsWith(".md"))) {
+    expect(hintsFor(readFileSync(`assets/adventures/${file}`, "utf8"), monsterNames()), file).toEqual([]);
+  }
 });
 
 test("every shipped adventure is listed, clean, and holds for every class", async () => {

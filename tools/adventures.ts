@@ -5,21 +5,25 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { parseArgs } from "node:util";
-import { monster } from "../src/apps/solo/content";
+import { monster, monsterNames } from "../src/apps/solo/content";
 import { stats } from "../src/apps/solo/lint";
 import { problemText, readAdventureText, whenMonsters } from "../src/apps/solo/reading";
-import { fetchFromDisk, ROOT } from "./adventures/files";
+import { fetchFromDisk, hasData, ROOT } from "./adventures/files";
+import { hintsFor } from "./adventures/hints";
 import { playAll, report } from "./adventures/play";
 
 const SHIPPED = join(ROOT, "assets/adventures");
 
-/** Prints what the reader and the linter find. The adventure, or null for one that the app would not take. */
+/** Prints what the reader and the linter find, with hints for newcomers. The adventure, or null for one that the app would not take. */
 function check(file: string) {
-  const result = readAdventureText(readFileSync(file, "utf8"));
+  const text = readFileSync(file, "utf8");
+  const result = readAdventureText(text);
   console.log(`\n${file}`);
   for (const problem of result.problems) {
     console.log(`  ${problem.level === "error" ? "ERROR  " : "warning"}  ${problemText(problem)}`);
   }
+  const foes = [...Object.keys(result.adventure?.monsters ?? {}), ...monsterNames()];
+  for (const hint of hintsFor(text, foes)) console.log(`  hint     line ${hint.line}: ${hint.text}`);
   if (result.adventure) {
     const { scenes, endings, checks, fights, words } = stats(result.adventure);
     console.log(`  ${scenes} scenes, ${endings} endings, ${checks} checks, ${fights} fights, ${words} words`);
@@ -38,6 +42,10 @@ if (!files.length) {
   files.push(...readdirSync(SHIPPED).flatMap((name) => (name.endsWith(".md") ? [join(SHIPPED, name)] : [])));
 }
 
+if (!hasData()) {
+  console.error('The rules data is missing, and with it every creature. Make it with "npm run data", then try again.');
+  process.exit(1);
+}
 fetchFromDisk();
 await whenMonsters();
 for (const file of files) {

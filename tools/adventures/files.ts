@@ -1,8 +1,11 @@
 // The project's own files in the place of a server, for code of the apps that runs in a terminal.
-import { readFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 
 export const ROOT = join(import.meta.dirname, "../..");
+
+/** Whether the rules data has been built: a fresh copy of the project has none. */
+export const hasData = (): boolean => existsSync(join(ROOT, "data/monsters.json"));
 
 /** Lets the apps fetch their data by the paths that they know. */
 export function fetchFromDisk(): void {
