@@ -1,8 +1,8 @@
 import { readdirSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import type { SampleIndex } from "../src/apps/map/types";
 import { pictureSize } from "../src/core/picturesize";
+import type { SampleIndex } from "../src/core/samplemaps";
 
 const FOLDER = join(import.meta.dirname, "../assets/maps");
 

@@ -8,7 +8,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { parseArgs } from "node:util";
 import { type Browser, chromium } from "@playwright/test";
-import type { SampleEntry, SampleIndex } from "../src/apps/map/types";
+import type { SampleEntry, SampleIndex } from "../src/core/samplemaps";
 import { findChromium } from "./install.mjs";
 import type { Box } from "./maps/field";
 import { drawPlan, type Picture, type Plan } from "./maps/plan";
