@@ -472,7 +472,7 @@ export interface PactMagic {
 
 /** The card of one feat, species or book that grants spells, with what was picked on it. */
 export interface SpellGrant {
-  key: string; // "feat:" and the feat's name, "race" or "tome"
+  key: string; // "feat:" and the feat's name, "race", "tome" or "arcanum"
   title: string;
   blockNames: string[] | null; // the options, when there are several
   block: string; // the chosen one; "" when there is only one
@@ -692,6 +692,7 @@ export interface Sheet extends SheetFrame {
   raceGrant: SpellGrant | null;
   grantCasting: GrantCasting[];
   tomeGrant: SpellGrant | null; // Pact of the Tome's book
+  arcanumGrant: SpellGrant | null; // a Warlock's spells above its slots
   classFreeCasts: ClassFreeCast[];
 
   // features

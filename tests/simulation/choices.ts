@@ -132,6 +132,10 @@ export function answer(ch: CharacterRecord, s: Sheet, random: Random): void {
   answerFeats(ch, s, random);
   if (s.raceGrant) ch.raceSpells = grantPicks(s.raceGrant, ch.raceSpells, random);
   if (s.tomeGrant) ch.tomeSpells = grantPicks(s.tomeGrant, ch.tomeSpells, random);
+  if (s.arcanumGrant) {
+    const { title } = s.arcanumGrant;
+    ch.featSpells = { ...ch.featSpells, [title]: grantPicks(s.arcanumGrant, ch.featSpells?.[title], random) };
+  }
   for (const { key, labels } of s.casting?.grantOptions ?? []) ch.spellOptions[key] ??= one(random, labels);
   learnSpells(ch, s, random);
 }

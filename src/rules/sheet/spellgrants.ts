@@ -91,6 +91,29 @@ function tomeGrantOf(
   return resolveSpellGrant("tome", TOME_TITLE, [block], ch.tomeSpells, s.level);
 }
 
+// ---------------------------------------------------------------- the Warlock's arcanum
+
+/** The arcanum's name, under which its picks are stored. */
+export const ARCANUM = "Mystic Arcanum";
+
+/** The Warlock levels that bring a spell above its slots, and the level of that spell. */
+const ARCANA = new Map([
+  [11, 6],
+  [13, 7],
+  [15, 8],
+  [17, 9],
+]);
+
+function arcanumGrantOf(ch: CharacterRecord, s: Pick<Sheet, "classEntries" | "level">): SpellGrant | null {
+  const warlock = s.classEntries.find(({ name }) => name.toLowerCase() === "warlock");
+  const due = [...ARCANA].filter(([from]) => from <= (warlock?.level ?? 0));
+  if (!due.length || !warlock?.def?.features?.some(({ name }) => name.startsWith(ARCANUM))) return null;
+  const spells = due.map(([, level]) =>
+    learned({ choose: `level=${level}|class=Warlock`, how: "innate", use: "daily", per: 1 }),
+  );
+  return resolveSpellGrant("arcanum", ARCANUM, [{ ability: "cha", spells }], own(ch.featSpells, ARCANUM), s.level);
+}
+
 // ---------------------------------------------------------------- casting from the cards
 
 type Numbers = Pick<Sheet, "mods" | "prof" | "itemBonus">;
@@ -141,15 +164,17 @@ function featCastingOf(s: Numbers & Pick<Sheet, "featChoices">): FeatCasting | n
 export function spellGrantsOf(
   build: Build,
   s: Numbers & Pick<Sheet, "race" | "subrace" | "level" | "classEntries" | "pendingChoices" | "featChoices">,
-): Pick<Sheet, "featCasting" | "raceGrant" | "tomeGrant" | "grantCasting"> {
+): Pick<Sheet, "featCasting" | "raceGrant" | "tomeGrant" | "arcanumGrant" | "grantCasting"> {
   const raceGrant = raceGrantOf(build, s);
   const tomeGrant = tomeGrantOf(build.ch, s);
+  const arcanumGrant = arcanumGrantOf(build.ch, s);
   const ofFeats = s.featChoices.flatMap((choice) => (choice.kind === "grant" ? [choice.grant] : []));
-  const grants = [...ofFeats, raceGrant, tomeGrant].filter((grant) => grant !== null);
+  const grants = [...ofFeats, raceGrant, tomeGrant, arcanumGrant].filter((grant) => grant !== null);
   return {
     featCasting: featCastingOf(s),
     raceGrant,
     tomeGrant,
+    arcanumGrant,
     grantCasting: grants.map((grant) => castingOf(s, grant)).filter((card) => card !== null),
   };
 }

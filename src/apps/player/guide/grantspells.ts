@@ -181,12 +181,23 @@ export function tomeCard(s: Sheet, opts?: GrantPickerOptions): HTMLElement | nul
   if (!grant) return null;
   const what =
     grant.picks.length > 1
-      ? "Three cantrips and two level-1 Ritual spells, from any class’s spell list. They are always prepared while you carry the book, and work as Warlock spells."
+      ? `Three cantrips and two level-1 Ritual spells, from any class’s spell list. ${grant.picks[1]?.use === "ritual" ? "The rituals can only be cast as such." : "They are always prepared while you carry the book, and work as Warlock spells."}`
       : "Three cantrips from any class’s spell list. They do not count against your cantrips known and work as Warlock cantrips.";
   return stack(
     el("h4", null, `Pact of the Tome · ${grant.title}`),
     hint(`${what} They are not counted in the Warlock lists below.`),
     grantPickerBox(grant, () => storeIn("tomeSpells"), { s, ...opts }),
+  );
+}
+
+/** The card for a Warlock's spells above its slots; null before there are any. */
+export function arcanumCard(s: Sheet): HTMLElement | null {
+  const grant = s.arcanumGrant;
+  if (!grant) return null;
+  return stack(
+    el("h4", null, grant.title),
+    hint("Each can be cast once without a slot, and again after a long rest. They are not counted below."),
+    grantPickerBox(grant, () => featStore(grant.title), { s }),
   );
 }
 

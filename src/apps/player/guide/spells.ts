@@ -9,7 +9,7 @@ import type { GrantOption, Sheet, SheetCasting } from "../../../rules/types";
 import { edit } from "../app/edit";
 import { multiclassCastingLines } from "../play/castinglines";
 import { choiceStep } from "./choicestep";
-import { bonusCantripCard, bonusCantripFor, tomeCard } from "./grantspells";
+import { arcanumCard, bonusCantripCard, bonusCantripFor, tomeCard } from "./grantspells";
 import { spellBlock } from "./spellblock";
 import { expandedBySource } from "./spellchooser";
 import { heldSpellLabels } from "./spellchooser/held";
@@ -34,6 +34,8 @@ export function paintSpellStep(pane: HTMLElement, s: Sheet): void {
   choiceStep(pane, s, "spells");
   const tome = tomeCard(s);
   if (tome) pane.append(tome);
+  const arcanum = arcanumCard(s);
+  if (arcanum) pane.append(arcanum);
   pane.append(...spells.map((list) => listBlock(s, list)));
 
   if (casting.granted.length) pane.append(grantedCard(s, casting));
