@@ -133,7 +133,8 @@ test("a party fights the dead for three rounds, and every number is right", asyn
   await passTo("Wight 2", "Wight 3", "Wight 4", "Wight 5", "Wight 6", "Ogre");
   await deed(/^Greatclub/);
   await deed(/^Roll d20/);
-  await button(cai, /^Deflect Attacks/).tap();
+  const card = cai.locator(".call"); // the Fight tab lists the reaction, too
+  await card.getByRole("button", { name: /^Deflect Attacks/ }).tap();
   await expect(pane).toContainText("hits Cai, 17 taken off by a reaction, bludgeoning 0");
   await passTo("Bea");
   await endTurn(bea);

@@ -7,7 +7,7 @@ import { blankCharacter } from "../src/character/record";
 import type { CharacterRecord } from "../src/character/types";
 import type { GiftRequest } from "../src/core/bus/answers";
 import type { BusMessage } from "../src/core/bus/types";
-import { dice, expect, type Open, type OpenOptions } from "./page";
+import { dice, type Open, type OpenOptions } from "./page";
 import type { SheetKit } from "./pages/sheet";
 import type { Table } from "./table";
 
@@ -121,10 +121,12 @@ export async function playAtTable(open: Open, table: Table, hero: CharacterRecor
   const claim = page.getByRole("button", { name: new RegExp(`^Claim ${hero.name}`) }).last();
   const again = page.getByRole("button", { name: "Try again" });
   // Where the machine is busy the list may come too late, and is asked for again as a player would.
-  await expect(async () => {
-    if (await again.isVisible()) await again.click();
-    await claim.click({ timeout: 5000 });
-  }).toPass();
+  for (;;) {
+    await claim.or(again).first().waitFor();
+    if (await claim.isVisible()) break;
+    await again.click();
+  }
+  await claim.click();
   await page.locator("#pane-character .card").first().waitFor();
   return { page, id, heard: (t: BusMessage["t"]) => told.filter((msg) => msg.t === t) };
 }
