@@ -13,49 +13,12 @@ const onStore = database(NAME, VERSION, (db) => {
   for (const shelf of SHELVES) if (!db.objectStoreNames.contains(shelf)) db.createObjectStore(shelf, { keyPath: "id" });
 });
 
-/** The work on characters that is under way, and what of it was cut short. */
-const underWay = new Set<IDBTransaction>();
-const cut = new WeakSet<IDBTransaction>();
-
-/** Ends all work on characters for a page's last write, which would wait for it and be dropped with the page. */
-export function cutShort(): void {
-  for (const work of underWay) {
-    underWay.delete(work);
-    try {
-      work.abort();
-      cut.add(work);
-    } catch {
-      // It has just ended by itself.
-    }
-  }
-}
-
-/** What a write rejects with that was cut short. */
-export const CUT_SHORT = new Error("a last write took its place");
-
 /** Works in a transaction of its own. Resolves once that is committed; rejects with nothing written. */
-export async function onShelf<Result>(
+export const onShelf: <Result>(
   shelf: Shelf,
   mode: IDBTransactionMode,
   ask: (store: IDBObjectStore) => { readonly result: Result }, // a request, or several read as one at the end
-): Promise<Result> {
-  let own: IDBTransaction | null = null;
-  try {
-    return await onStore(shelf, mode, (store) => {
-      if (own) underWay.delete(own); // it died, and is done again
-      own = store.transaction;
-      const request = ask(store); // which may cut all others short
-      if (shelf === "characters") underWay.add(own);
-      return request;
-    });
-  } catch (failure) {
-    if (!own || !cut.has(own)) throw failure;
-    if (mode === "readonly") return await onShelf(shelf, mode, ask); // the page may live on, and wants to know
-    throw CUT_SHORT;
-  } finally {
-    if (own) underWay.delete(own);
-  }
-}
+) => Promise<Result> = onStore;
 
 let isAsked = false;
 

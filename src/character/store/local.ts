@@ -12,18 +12,7 @@ import {
   type StrictListing,
   takenSentence,
 } from "./capabilities";
-import {
-  askToKeep,
-  attempt,
-  CUT_SHORT,
-  cutShort,
-  everything,
-  health,
-  isTaken,
-  onShelf,
-  readEach,
-  type Wording,
-} from "./database";
+import { askToKeep, attempt, everything, health, isTaken, onShelf, readEach, type Wording } from "./database";
 import { landPartings, type Mender, noteParting, type Parting } from "./parting";
 import { fail, ok, type StoreRefusal, type StoreResult, storeErrorText } from "./result";
 
@@ -115,9 +104,8 @@ async function write(record: CharacterRecord, old: CharacterRecord | null, how: 
         return there;
       });
     } catch (error) {
-      if (isTaken(error)) return fail(409, "collision", takenSentence(id, PLACE));
-      if (error !== CUT_SHORT) throw error;
-      rev = 0; // the last write has made a newer one
+      if (!isTaken(error)) throw error;
+      return fail(409, "collision", takenSentence(id, PLACE));
     }
     if (!rev) return fail(409, "stale", `${id} was changed in another window`);
     tellOthers({ id, rev, was: before });
@@ -125,37 +113,20 @@ async function write(record: CharacterRecord, old: CharacterRecord | null, how: 
   });
 }
 
-/** What a page leaves behind that could not be noted, each with the id that it had until now; null while it stays. */
-let lastWrites: (readonly [StoredCharacter, was: string])[] | null = null;
-
 /** A write that holds in most browsers although the page is going away, where nothing can be read any more. */
 function writeLast(record: CharacterRecord, was: string): void {
   const character = packed(record);
   if ("ok" in character) return;
-  character.data._rev = (character.data._rev || Date.now()) + 2; // a save that is still out may have the next
-  if (!lastWrites) {
-    lastWrites = [];
-    queueMicrotask(() => void makeLastWrites());
-  }
-  lastWrites.push([character, was]);
-}
-
-/** All in one transaction: a second one would wait for the first, and be dropped with the page. */
-async function makeLastWrites(): Promise<void> {
-  const all = lastWrites ?? [];
-  lastWrites = null;
-  await attempt<unknown>("save", WORDING, () =>
-    onShelf("characters", "readwrite", (store) => {
-      cutShort(); // not before: what was asked for earlier may only just have begun
-      const written = all.map(([character, was]) => {
-        if (was !== character.id) store.delete(was);
-        tellOthers({ id: character.id, rev: revisionOf(character), was });
-        return store.put(character);
-      });
-      store.transaction.commit?.();
-      return written[0] as IDBRequest;
-    }),
-  );
+  const rev = (character.data._rev || Date.now()) + 2; // a save that is still out may have the next
+  character.data._rev = rev;
+  const write = onShelf("characters", "readwrite", (store) => {
+    if (was !== character.id) store.delete(was);
+    const written = store.put(character);
+    store.transaction.commit?.();
+    return written;
+  });
+  write.catch(() => {}); // nobody is left to hear how it went
+  tellOthers({ id: character.id, rev, was });
 }
 
 let mender: Mender | null = null;
@@ -198,7 +169,7 @@ async function land(left: Parting): Promise<boolean> {
       if (!place || place === "later") return;
       const { data, old } = place;
       const others = all.filter((one) => one !== old).map((one) => one.id);
-      const id = freeCharacterId(data.id, new Set(others));
+      const id = freeCharacterId(mender?.idFor(data, old?.id ?? null) ?? old?.id ?? data.id, new Set(others));
       const rev = (revisionOf(old) || Date.now()) + 1;
       store.put({ id, mtime: Math.floor(Date.now() / 1000), data: { ...data, id, _rev: rev } });
       if (old && old.id !== id) store.delete(old.id);

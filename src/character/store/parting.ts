@@ -14,8 +14,10 @@ export interface Parting {
 export interface Mender {
   /** Whether a stored record is this character, which may have another id by now. */
   isOf: (left: Parting, stored: CharacterRecord) => boolean;
-  /** The stored record with the edits that it lacks, under the id that it should have; null when it lacks none. */
+  /** The stored record with the edits that it lacks; null when it lacks none. */
   mend: (left: Parting, stored: CharacterRecord) => CharacterRecord | null;
+  /** The id that a record should have, if nobody else has it; `now` is the one under which it is stored. */
+  idFor: (c: CharacterRecord, now: string | null) => string;
 }
 
 const PREFIX = "jwp_parting:";

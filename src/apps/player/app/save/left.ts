@@ -5,6 +5,7 @@ import { mendWith, type Parting } from "../../../../character/store";
 import type { CharacterRecord } from "../../../../character/types";
 import { copyOf } from "../merge";
 import { carry, handOf, holds } from "./ledger";
+import { lastingId } from "./place";
 
 const handsOf = (c: CharacterRecord): string[] => (c._writes ?? []).map(handOf);
 
@@ -27,7 +28,11 @@ function mend({ base, sent }: Parting, stored: CharacterRecord): CharacterRecord
   const data = carry(chain, fresh).sent.at(-1)?.data;
   if (!data) return null;
   normalizeCharacterClasses(data);
-  return { ...data, id: PROVISIONAL_RE.test(stored.id) ? last.id : stored.id };
+  return data;
 }
 
-mendWith({ isOf, mend });
+/** Where its own window would put it, which may be about to: then it finds it there. */
+const idFor = (c: CharacterRecord, now: string | null): string =>
+  now !== null && (!c.name.trim() || !PROVISIONAL_RE.test(now)) ? now : lastingId(c, handsOf(c)[0] ?? "");
+
+mendWith({ isOf, mend, idFor });

@@ -16,15 +16,17 @@ function needsPlace(life: SaveLifecycle): boolean {
   return !life.base || (!isJoined && nameOf(life) !== "" && PROVISIONAL_RE.test(life.record.id));
 }
 
-/** The id that its name asks for. Two windows that have the same new character come to the same. */
-function wantedId(life: SaveLifecycle): string {
-  const { id } = life.record;
-  const name = nameOf(life);
-  if (!PROVISIONAL_RE.test(id)) return id;
+/** The id that its name asks for, or its first hand. Two windows that have the same new character come to the same. */
+export function lastingId(c: CharacterRecord, hand: string): string {
+  const name = c.name.trim();
+  if (!PROVISIONAL_RE.test(c.id)) return c.id;
   if (!name) return "unnamed";
   const stem = /[A-Za-z0-9]/.test(name) ? idStem(name) : "";
-  return stem && !PROVISIONAL_RE.test(stem) ? stem : `pc_${handOf(life.sent[0]?.data._writes?.[0] ?? life.mark)}`;
+  return stem && !PROVISIONAL_RE.test(stem) ? stem : `pc_${hand}`;
 }
+
+const wantedId = ({ record, sent, mark }: SaveLifecycle): string =>
+  lastingId(record, handOf(sent[0]?.data._writes?.[0] ?? mark));
 
 /** Where a character belongs. */
 export interface Place {
