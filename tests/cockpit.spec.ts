@@ -6,6 +6,7 @@ import { expect, type Open, test } from "./page";
 import { heroOf, playAtTable } from "./phones";
 import type { Table } from "./table";
 import { fingersOn } from "./touch";
+import { openDevice } from "./window";
 
 declare const __jwp: { table: import("../src/apps/player/table/mount").TableProbe };
 
@@ -310,4 +311,48 @@ test("a notice that nothing is saved covers none of the DM's buttons", async ({ 
   const bar = await page.getByRole("alert").boundingBox();
   const order = await page.getByRole("banner").boundingBox();
   expect(order?.y).toBe(bar?.height);
+});
+
+test("while phones drag their tokens, the DM's window draws once a frame, and only what has changed", async ({
+  open,
+  table,
+}) => {
+  const dm = await openCockpit(open, table);
+  const phone = await openDevice(table.url, table.playerKey);
+  const post = (path: string, body: object) => phone.fetch(path, { method: "POST", body: JSON.stringify(body) });
+  const say = (msg: object) => post("/api/bus", { src: "cmira", msg });
+  await post("/api/characters", { id: "mira", data: { name: "Mira" } });
+  const wolf = { id: "wolf", name: "Wolf", cells: 1, color: "#fff", gx: 5, gy: 5, owner: "mira", monster: "Wolf" };
+  await say({ t: "mini:add", summon: true, mini: wolf });
+  for (let n = 0; n < 20; n++) await say({ t: "note:dm", id: `n${n}`, charId: "mira", text: `Hush ${n}` });
+  await dm.press("Players");
+  await dm.pane.getByText("Hush 19").waitFor();
+  await dm.page.waitForTimeout(300);
+  const seen = await dm.page.evaluateHandle(() => {
+    const seen = { rows: 0, hidden: 0, paints: 0, frames: 0 };
+    const { w } = __jwc!;
+    const { paint } = w;
+    w.paint = () => {
+      seen.paints++;
+      paint();
+    };
+    const frame = () => {
+      seen.frames++;
+      requestAnimationFrame(frame);
+    };
+    frame();
+    new MutationObserver((changes) => {
+      for (const { target, addedNodes } of changes) {
+        if ((target as Element).closest("[hidden]")) seen.hidden++;
+        for (const node of addedNodes) if (node.textContent?.includes("Hush")) seen.rows++;
+      }
+    }).observe(document.querySelector(".ck-side")!, { childList: true, subtree: true });
+    return seen;
+  });
+  await Promise.all(Array.from({ length: 60 }, (_, n) => say({ t: "mini:move", id: "wolf", gx: 5 + n / 10, gy: 5 })));
+  await expect.poll(async () => (await dm.minis()).find(({ id }) => id === "wolf")?.gx).toBeGreaterThan(9);
+  const { rows, hidden, paints, frames } = await seen.jsonValue();
+  expect([rows, hidden]).toEqual([0, 0]);
+  expect(paints).toBeGreaterThan(0);
+  expect(paints).toBeLessThanOrEqual(frames + 1);
 });

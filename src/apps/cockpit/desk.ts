@@ -161,7 +161,7 @@ export function createDesk(o: DeskOptions): Desk {
     else if (msg.t === "note:dm") {
       const { said } = ledger();
       const isNew = isRequestId(msg.id) && !said.some(({ id }) => id === msg.id);
-      if (isNew) keep({ ...ledger(), said: [...said, { ...msg, at: now() }].slice(-100) });
+      if (isNew) keeper.log({ ...ledger(), said: [...said, { ...msg, at: now() }].slice(-100) });
     } else if (msg.t === "hello" && msg.role === "player") phones.greet();
     else if (msg.t === "hello" && msg.role === "dm") lead.greet();
     else if (msg.t === "state:req" && msg.from === "table" && hasBoard && leads())
@@ -332,6 +332,7 @@ export function createDesk(o: DeskOptions): Desk {
       return commit(keeper.takenBack(step));
     },
     stop: () => {
+      keeper.saveLog();
       lead.leave();
       stopTicking();
       stopAsking();

@@ -22,14 +22,15 @@ export function mountFight(host: HTMLElement, w: Cockpit): () => void {
   let head = headedBy(w);
   const paint = () => {
     passAbsent(w);
+    clearTimeout(tick);
+    if (offered(w.desk).length) tick = setTimeout(paint, 1000); // a player's seconds run, also while another room is open
+    if (host.hidden) return;
     repaint();
     if (!w.hand) {
       const now = headedBy(w);
       if (now.some((id) => !head.includes(id))) requestAnimationFrame(() => host.scrollTo(0, 0));
       head = now;
     }
-    clearTimeout(tick);
-    if (offered(w.desk).length) tick = setTimeout(paint, 1000); // a player's seconds run
   };
   return paint;
 }

@@ -68,8 +68,29 @@ const desk = createDesk({
     const timer = setTimeout(fn, ms);
     return () => clearTimeout(timer);
   },
-  onChange: () => w.paint(),
+  onChange: () => paintNext(),
 });
+
+/** A window in the background has no frames, and some of what it draws it also decides. */
+const FRAMELESS_MS = 250;
+
+let callOffPaint: (() => void) | null = null;
+
+/** Whatever comes from the table is drawn once a frame: with six phones dragging, that is a hundred messages a second. */
+function paintNext(): void {
+  if (callOffPaint) return;
+  const paint = () => {
+    callOffPaint?.();
+    callOffPaint = null;
+    w.paint();
+  };
+  const frame = requestAnimationFrame(paint);
+  const timer = setTimeout(paint, FRAMELESS_MS);
+  callOffPaint = () => {
+    cancelAnimationFrame(frame);
+    clearTimeout(timer);
+  };
+}
 
 const w: Cockpit = {
   desk,
@@ -163,16 +184,24 @@ function refuse(): void {
 function start(): void {
   root.append(order, turn, stage, side);
   const board = mountBoard(stage, w);
+  /** A room that is drawn while it is open, and as it opens. */
+  const room = (id: Panel | "ground", mount: (host: HTMLElement, w: Cockpit) => () => void) => {
+    const host = panes.get(id)!;
+    const repaint = mount(host, w);
+    return () => {
+      if (!host.hidden) repaint();
+    };
+  };
   repaints.push(
     showRooms,
     board.paint,
     mountOrder(order, turn, w),
     mountWaiting(waiting, w),
-    mountGround(panes.get("ground")!, w),
+    room("ground", mountGround),
     mountFight(panes.get("fight")!, w),
-    mountPlayers(panes.get("players")!, w),
+    room("players", mountPlayers),
     mountStory(panes.get("story")!, w),
-    mountScreen(panes.get("screen")!, w),
+    room("screen", mountScreen),
   );
   showRooms();
   bus.on((msg, meta) => {

@@ -10,7 +10,7 @@ import { three } from "./parts";
 import { givePart, openGive } from "./players/give";
 import { openRolls, rollsPart } from "./players/rolls";
 import { phoneOf, present, readRoster, roster } from "./roster";
-import type { Cockpit } from "./types";
+import type { Cockpit, Ledger } from "./types";
 
 const ASK_MS = 5000;
 
@@ -30,6 +30,31 @@ function presence(phone: PhoneRow | undefined): { words: string; isAway: boolean
   const name = phone.name || "A phone without a name";
   if (!phone.online) return { words: `${name}, away`, isAway: true };
   return { words: phone.visible ? `${name}, here` : `${name}, phone asleep`, isAway: false };
+}
+
+type Said = Ledger["said"][number];
+
+const clock = new Intl.DateTimeFormat([], { hour: "2-digit", minute: "2-digit" });
+
+/** The players' messages, newest first. Each is drawn once, as long as its writer goes by the same name. */
+const messages = keepRows(({ text, at }: Said, name: string) =>
+  namedLine(name, text, el("span", "lab num", clock.format(at))),
+);
+
+function keepRows(draw: (said: Said, name: string) => HTMLElement) {
+  let kept = new Map<string, { from: string; row: HTMLElement }>();
+  return (said: readonly Said[]): HTMLElement[] => {
+    const before = kept;
+    kept = new Map();
+    return said.toReversed().map((one) => {
+      const name = roster.characters.find(({ id }) => id === one.charId)?.name ?? "A player";
+      const from = `${name}\n${one.text}`;
+      const old = before.get(one.id);
+      const made = old?.from === from ? old : { from, row: draw(one, name) };
+      kept.set(one.id, made);
+      return made.row;
+    });
+  };
 }
 
 function draw(w: Cockpit): Drawn {
@@ -56,11 +81,7 @@ function draw(w: Cockpit): Drawn {
     made.disabled = board.combat !== null;
     return made;
   });
-  const said = ledger.said.toReversed().map(({ charId, text, at }) => {
-    const name = roster.characters.find(({ id }) => id === charId)?.name ?? "A player";
-    const time = new Date(at).toLocaleTimeString([], { hour: "2-digit", minute: "2-digit" });
-    return namedLine(name, text, el("span", "lab num", time));
-  });
+  const said = messages(ledger.said);
   const late = roster.error && `Not up to date: ${roster.error}`;
   return [
     ...(late ? [el("p", "told warn", late)] : []),

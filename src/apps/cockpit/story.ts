@@ -52,8 +52,8 @@ export function mountStory(host: HTMLElement, w: Cockpit): () => void {
     const isOpen = w.panel === "story";
     if (isOpen && !wasOpen) void readShown(w);
     wasOpen = isOpen;
-    repaintTexts();
-    repaint();
+    if (isOpen) repaintTexts();
+    if (isOpen) repaint();
     world.paint();
   };
 }

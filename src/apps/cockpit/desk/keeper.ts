@@ -19,6 +19,9 @@ import type { Act, Deed, Ledger, Prompt, Scene, Stance, Step } from "../types";
 /** How far back the table may not have what was sent, in ms. */
 const CUT_OFF_MS = 60_000;
 
+/** What comes within this time is saved together: with a long evening behind it the ledger takes a while. */
+const LOG_MS = 100;
+
 /** What the DM hears while another window decides. */
 export const ELSEWHERE = "another window of yours has the table in hand, try again in a moment";
 
@@ -30,6 +33,8 @@ export interface Keeper {
   ledger: () => Ledger;
   scene: () => Scene;
   keep: (next: Ledger) => void; // saves it
+  log: (next: Ledger) => void; // saves it soon: nothing is decided by what players say and roll unasked
+  saveLog: () => void; // now, as the page closes
   merge: (theirs: unknown, isSaved?: boolean) => void; // unites it with another copy
   copy: (msg: BusMessage) => void; // sends a copy, which gets an id of its own
   drag: (msg: DragMessage) => string; // moves something on its way; why not, or ""
@@ -64,9 +69,19 @@ export function createKeeper(
   const scene = (): Scene => ({ board, heroes: sheets.heroes, beasts: sheets.beasts, spell: sheets.spell });
   const copy = (msg: BusMessage) => bus.send(structuredClone(msg));
 
+  let callOffSave: (() => void) | null = null;
+
   function keep(next: Ledger): void {
+    callOffSave?.();
+    callOffSave = null;
     ledger = next;
     section.save(ledger);
+    o.onChange();
+  }
+
+  function log(next: Ledger): void {
+    ledger = next;
+    callOffSave ??= o.after(LOG_MS, () => keep(ledger));
     o.onChange();
   }
 
@@ -290,6 +305,8 @@ export function createKeeper(
     ledger: () => ledger,
     scene,
     keep,
+    log,
+    saveLog: () => callOffSave && keep(ledger),
     merge: (theirs, isSaved = false) => {
       const united = mergeLedgers(ledger, theirs);
       if (isSaved) ledger = united;

@@ -28,7 +28,7 @@ export function createPhones(
   { leads, isAble }: { leads: () => boolean; isAble: () => boolean },
 ): Phones {
   const { sheets, die, now } = o;
-  const { ledger, scene, keep, copy, commit, play, goOn, take, tidy, repeat, takenBack } = keeper;
+  const { ledger, scene, log, copy, commit, play, goOn, take, tidy, repeat, takenBack } = keeper;
   const { board } = scene();
   const early = new Map<string, BusMessage>(); // by their ids
   let greets = false;
@@ -93,7 +93,7 @@ export function createPhones(
 
   /** What a player rolls unasked, the DM reads. Initiative gives whoever has none a place in the running fight. */
   function unasked({ _mid, who, owner: charId, kind, note, total }: MessageOf<"roll:report">): void {
-    keep(withRoll(ledger(), { id: _mid ?? newId(), at: now(), who, words: `${note || kind}: ${total}` }));
+    log(withRoll(ledger(), { id: _mid ?? newId(), at: now(), who, words: `${note || kind}: ${total}` }));
     const { combat, minis } = board;
     if (kind !== "initiative" || !charId || !combat) return;
     if (combat.order.some((row) => isCharacterRow(row, { id: charId, name: "" }))) return;
