@@ -3,11 +3,12 @@
 import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
 import { readFile, stat } from "node:fs/promises";
-import { extname, join, resolve, sep } from "node:path";
+import { basename, extname, join, resolve, sep } from "node:path";
 import { Readable } from "node:stream";
 import { promisify } from "node:util";
 import { brotliCompress, constants, gzip } from "node:zlib";
 import { bodyOf } from "./bytes";
+import { policyFor } from "./policy";
 
 /** Extension to content type, and whether compressing such a file is worth it. */
 const TYPES = new Map<string, readonly [type: string, packs: boolean]>([
@@ -48,6 +49,7 @@ const PACKERS: readonly Packer[] = [
 interface Known {
   stamp: string; // its size and time of change
   tag: Promise<string>; // entity tag, without quotes
+  policy: Promise<string> | null; // of a page
   packed: Map<string, Promise<Buffer>>; // by encoding
 }
 
@@ -106,9 +108,11 @@ export function serveFiles(served: readonly Served[]): FileServer {
     const tag = packs
       ? readFile(path).then((text) => createHash("sha1").update(text).digest("base64url"))
       : Promise.resolve(stamp);
-    const now: Known = { stamp, tag, packed: new Map() };
+    const isPage = extname(path).toLowerCase() === ".html";
+    const policy = isPage ? readFile(path, "utf8").then((html) => policyFor(basename(path), html)) : null;
+    const now: Known = { stamp, tag, policy, packed: new Map() };
     known.set(path, now);
-    tag.catch(() => known.delete(path));
+    for (const made of [tag, policy]) made?.catch(() => known.delete(path));
     return now;
   };
 
@@ -130,6 +134,8 @@ export function serveFiles(served: readonly Served[]): FileServer {
       "Referrer-Policy": "same-origin", // the table learns from it which page asks, and nobody else does
       "X-Content-Type-Options": "nosniff",
     });
+    const policy = await about.policy;
+    if (policy) headers.set("Content-Security-Policy", policy);
     if (packs) headers.set("Vary", "Accept-Encoding");
     if (asked.get("If-None-Match")?.includes(tag)) return new Response(null, { status: 304, headers });
     const accepted = (asked.get("Accept-Encoding") ?? "").split(",").map((one) => one.trim().split(";")[0]);

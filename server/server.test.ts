@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { get } from "node:http";
 import { tmpdir } from "node:os";
@@ -126,6 +127,21 @@ test("a hook can refuse a request, and lose it or its answer", async () => {
 test("a table's folder serves one table at a time", async () => {
   const again = () => startServer({ port: 0, dataDir: join(folder, "table"), pages: folder });
   await expect(again()).rejects.toThrow("open already");
+});
+
+test.skipIf(process.platform === "win32")("names a folder in which nothing can be written", async () => {
+  const dataDir = "/sys/kestrelon"; // where not even an administrator may
+  await expect(startServer({ port: 0, dataDir, pages: folder })).rejects.toThrow(`in its folder ${dataDir}`);
+});
+
+test("a page runs no script but its own", async () => {
+  const script = `<script>let a = "'";\n</script>`;
+  await writeFile(join(folder, "pages", "connect.html"), script);
+  const policyOf = async (page: string) =>
+    (await fetch(`${table.url}/${page}`)).headers.get("Content-Security-Policy") ?? "";
+  const digest = createHash("sha256").update(`let a = "'";\n`).digest("base64");
+  expect(await policyOf("connect.html")).toContain(`script-src 'self' 'sha256-${digest}';`);
+  expect(await policyOf("index.html")).toContain("connect-src 'self' data: blob:;");
 });
 
 test("a browser with both passes is the DM on the DM's pages, and a player on all others", async () => {

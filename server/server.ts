@@ -83,6 +83,15 @@ function listen(server: Server, port: number, host: string): Promise<number> {
 
 const isDiskFull = (failure: unknown) => (failure as NodeJS.ErrnoException).code === "ENOSPC";
 
+/** In words what keeps a table from starting; the failure itself when it says so already. */
+function inWords(failure: unknown, folder: string): unknown {
+  const { code = "", syscall } = failure as NodeJS.ErrnoException;
+  if (isDiskFull(failure)) return new Error("the disk is full. Make some room and start again.");
+  const isLocked = ["EACCES", "EPERM", "EROFS"].includes(code) && syscall !== "listen";
+  if (isLocked) return new Error(`nothing can be written in its folder ${folder}. Make that yours and start again.`);
+  return failure;
+}
+
 /** Starts a table. Rejects when the port is taken or its folder cannot be used. */
 export async function startServer(options: ServerOptions): Promise<TableServer> {
   let leaveFolder = async () => {};
@@ -91,7 +100,7 @@ export async function startServer(options: ServerOptions): Promise<TableServer> 
     return await open(options, leaveFolder);
   } catch (failure) {
     await leaveFolder();
-    throw isDiskFull(failure) ? new Error("the disk is full. Make some room and start again.") : failure;
+    throw inWords(failure, options.dataDir);
   }
 }
 
