@@ -7,7 +7,7 @@ import { blankCharacter } from "../src/character/record";
 import type { CharacterRecord } from "../src/character/types";
 import type { GiftRequest } from "../src/core/bus/answers";
 import type { BusMessage } from "../src/core/bus/types";
-import { dice, type Open, type OpenOptions } from "./page";
+import { dice, expect, type Open, type OpenOptions } from "./page";
 import type { SheetKit } from "./pages/sheet";
 import type { Table } from "./table";
 
@@ -206,9 +206,16 @@ export async function use(
   await bar.getByRole("button", { name: "Place" }).tap();
 }
 
-/** Ends the turn, whatever is left of it. */
+/** Ends the turn, whatever is left of it: the phone asks once more, and not for long. */
 export async function endTurn(phone: Page): Promise<void> {
   const end = button(phone, /^End my turn|tap again/);
-  await end.tap();
-  if (await button(phone, /tap again/).isVisible()) await button(phone, /tap again/).tap();
+  const again = button(phone, /tap again/);
+  const isOver = phone.locator("#turnBar", { hasNotText: "YOUR TURN" });
+  await expect(async () => {
+    if (await isOver.isVisible()) return;
+    await end.tap({ timeout: 3000 });
+    await again.or(isOver).first().waitFor({ timeout: 3000 });
+    if (await again.isVisible()) await again.tap({ timeout: 3000 });
+    await isOver.waitFor({ timeout: 5000 });
+  }).toPass();
 }
