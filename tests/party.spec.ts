@@ -65,6 +65,13 @@ test("a party fights the dead for three rounds, and every number is right", asyn
   const turnOf = (name: string) => expect(page.locator(".ck-one.now b")).toHaveText(name);
   const fightTab = (phone: Page) => phone.locator("#pane-combat");
   const option = (phone: Page, name: RegExp) => fightTab(phone).getByRole("button", { name }).first();
+  /** Opens what a phone folds away, unless it stands open. */
+  const unfold = (phone: Page, name: RegExp) =>
+    expect(async () => {
+      const more = fightTab(phone).getByText(/^More actions/);
+      if (!(await option(phone, name).isVisible())) await more.tap({ timeout: 3000 });
+      await option(phone, name).waitFor({ timeout: 3000 });
+    }).toPass();
   /** What a phone says last of what its player did. */
   const told = (phone: Page) => fightTab(phone).getByRole("status").first().getByRole("listitem").first();
   const deed = (name: string | RegExp) => pane.getByRole("button", { name }).first().click();
@@ -157,9 +164,7 @@ test("a party fights the dead for three rounds, and every number is right", asyn
   await fixDice(page, 1);
   await use(cai, /^Unarmed Strike/, token("ogre"));
   await expectHp("ogre", 29);
-  await fightTab(cai)
-    .getByText(/^More actions/)
-    .tap();
+  await unfold(cai, /^Stunning Strike/);
   await use(cai, /^Stunning Strike/, token("ogre"));
   await expect(told(cai)).toContainText("failed its save");
   await expect(option(cai, /^Stunning Strike/)).toContainText("already used this turn");
@@ -180,9 +185,7 @@ test("a party fights the dead for three rounds, and every number is right", asyn
 
   // The third round. Ada turns the dead and sears them with 4d8; no friend of hers is asked for a save.
   await turnOf("Ada");
-  await fightTab(ada)
-    .getByText(/^More actions/)
-    .tap();
+  await unfold(ada, /^Turn Undead/);
   await use(ada, /^Turn Undead/, token("wight1"), { draws: 10 });
   await expect(told(ada)).toContainText("failed its save — 24 radiant");
   await expectWights(0, 0, 1, 1, 1, 1);
