@@ -38,6 +38,12 @@ const show = (el: HTMLVideoElement, isShown: boolean) => {
   el.style.opacity = isShown ? "" : "0";
 };
 
+/** Runs once a shown element has drawn a frame: to have it loaded is not enough on a slow machine. */
+function whenDrawn(el: HTMLVideoElement, fn: () => void): void {
+  if ("requestVideoFrameCallback" in el) el.requestVideoFrameCallback(fn);
+  else requestAnimationFrame(() => requestAnimationFrame(fn));
+}
+
 /** An element that plays out of sight. It has to be in the page, since some browsers play no other. */
 function hiddenVideo(): HTMLVideoElement {
   const el = document.createElement("video");
@@ -76,7 +82,9 @@ export function createMapVideo({ video, video2, onDirty }: VideoScreen): MapVide
     if (video) show(next, true);
     playing.on = next;
     playing.next = on;
-    prime(on);
+    const rest = () => reel === playing && playing.next === on && prime(on);
+    if (video) whenDrawn(next, rest);
+    else rest();
     next.play().catch(() => {
       if (reel !== playing || playing.on !== next) return;
       next.currentTime = 0;
