@@ -275,6 +275,12 @@ test("shows the world map, and asks again for one that did not load", async ({ o
   await expect(page.locator("#worldTable")).toBeHidden();
   await say(page, { t: "tableshow", v: "world" });
   await expect(page.getByText("The world map has not been revealed yet")).toBeVisible();
+  // Drawn on a small stage that fills the screen, so that its names can be read from a sofa, and as sharp as any other.
+  const [stage, canvas, height] = await page.evaluate(() => {
+    const { clientHeight, firstElementChild } = document.querySelector(".wm-stage")!;
+    return [clientHeight, (firstElementChild as HTMLCanvasElement).height, innerHeight];
+  });
+  expect([stage, Math.abs(canvas - height) <= 2]).toEqual([480, true]);
 });
 
 test("begins a map's video anew without a dark frame", async ({ open, table }) => {

@@ -42,7 +42,8 @@ const rounded = ([x, y]: MapPoint): MapPoint => [Math.round(x), Math.round(y)];
 /** Where a pointer is on the stage. */
 function localPt(m: MapMount, { clientX, clientY }: Pick<MouseEvent, "clientX" | "clientY">): PixelPoint {
   const { left, top } = m.els.stage.getBoundingClientRect();
-  return { x: clientX - left, y: clientY - top };
+  const by = m.enlarged();
+  return { x: (clientX - left) / by, y: (clientY - top) / by };
 }
 
 /** The pin nearest to a point of the stage, the upper one of two; null when none is in reach. */

@@ -1,7 +1,7 @@
 // Drawing the world map: the picture, its fog, pins and names, and what the DM is drawing. The canvas changes in frames
 // only, at most one of which is pending.
 import { clamp } from "../core/geo";
-import type { MapMount, MipLevel } from "./mount";
+import { type MapMount, type MipLevel, ratioOf } from "./mount";
 import { WM_STAGE } from "./view/colours";
 import { drawDmOverlays } from "./view/marks";
 import { dropNames, writeNames } from "./view/names";
@@ -41,7 +41,7 @@ function draw(m: MapMount): void {
   const { canvas } = m.els;
   const stage = stageSize(m);
   const { w, h } = stage;
-  const ratio = globalThis.devicePixelRatio || 1;
+  const ratio = ratioOf(m);
   resizeCanvas(canvas, Math.round(w * ratio), Math.round(h * ratio));
   const ctx = canvas.getContext("2d");
   if (ctx) {

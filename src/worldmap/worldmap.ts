@@ -25,12 +25,23 @@ export function initWorldMapPlayer(el: HTMLElement, bus: MapBus | null): WorldMa
 }
 
 /** The map on the table display: what players see, whatever key the window holds. */
-export function initWorldMapTable(el: HTMLElement, bus: MapBus | null): WorldMapHandle {
-  return initWorldMap(el, bus, false, "/api/worldmap?view=player");
+export function initWorldMapTable(
+  el: HTMLElement,
+  bus: MapBus | null,
+  enlarged: () => number = () => 1,
+): WorldMapHandle {
+  return initWorldMap(el, bus, false, "/api/worldmap?view=player", enlarged);
 }
 
-function initWorldMap(root: HTMLElement, bus: MapBus | null, isDM: boolean, src = "/api/worldmap"): WorldMapHandle {
+function initWorldMap(
+  root: HTMLElement,
+  bus: MapBus | null,
+  isDM: boolean,
+  src = "/api/worldmap",
+  enlarged?: () => number,
+): WorldMapHandle {
   const m = newMount({ isDM, src, bus: bus?.on ? bus : null, els: buildElements(root, isDM) });
+  if (enlarged) m.enlarged = enlarged;
   m.ui.document = () => showDocument(m);
   if (isDM) {
     m.ui.picker = (error) => renderPicker(m, error);

@@ -1,7 +1,7 @@
 // The pins' names as small pictures: each is written once, and copied from then on. Writing hundreds of them in every frame is
 // more than a phone can do.
 import type { PlacedLabel } from "../labels";
-import type { MapMount } from "../mount";
+import { type MapMount, ratioOf } from "../mount";
 import { inSlices, type Steps } from "../slices";
 import { WM_LABEL, WM_LABEL_FONT, WM_LABEL_HALO } from "./colours";
 import { surface } from "./fog";
@@ -80,7 +80,7 @@ export function namesFor(m: MapMount, ratio: number): NameSheets | null {
 export async function writeNames(m: MapMount): Promise<boolean> {
   await loadFont();
   const texts = new Set(m.state.pins.map(({ name }) => name).filter(Boolean));
-  const ratio = globalThis.devicePixelRatio || 1;
+  const ratio = ratioOf(m);
   const isFit = m.names?.ratio === ratio && m.names.isInFont && m.names.stamps.size <= 2 * texts.size + 100;
   const names = isFit ? m.names : newNames(ratio);
   if (!names) return false;
