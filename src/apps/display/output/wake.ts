@@ -8,6 +8,9 @@ export const wake = {
   warned: false, // it could not be had
 };
 
+/** Nobody has a mouse there to put the warning away. */
+const SHOWN_MS = 60_000;
+
 let plate: HTMLElement | null = null;
 let isDismissed = false; // for the rest of the page's life
 
@@ -18,10 +21,12 @@ function warn(why: string): void {
     const made = document.createElement("div");
     made.id = "wakeWarn";
     made.role = "status";
-    made.addEventListener("click", () => {
+    const dismiss = () => {
       isDismissed = true;
       made.hidden = true;
-    });
+    };
+    made.addEventListener("click", dismiss);
+    setTimeout(dismiss, SHOWN_MS);
     document.body.append(made);
     plate = made;
   }
