@@ -7,6 +7,7 @@ import { number, oneOf, record } from "../../core/read";
 export interface DmPrefs {
   area: Pick<Fx, "shape" | "sizeFt" | "style" | "mode">; // the next area
   light: LightKind; // the next light
+  hidesTurn: boolean; // nobody wants to read on the table whose turn it is
   isMeasured: boolean; // the squares' size was set by a ruler: no map changes it
 }
 
@@ -14,7 +15,7 @@ const section = sessionSection("dmPrefs", "kestrelon_dm_v1");
 
 /** Everything, with what is usual where nothing was set. */
 export function dmPrefs(): DmPrefs {
-  const { area, light, isMeasured } = record(section.value());
+  const { area, light, hidesTurn, isMeasured } = record(section.value());
   const { shape, sizeFt, style, mode } = record(area);
   return {
     area: {
@@ -24,6 +25,7 @@ export function dmPrefs(): DmPrefs {
       mode: oneOf(["zone", "burst"], mode) ?? "zone",
     },
     light: oneOf(LIGHT_KINDS, light) ?? "torch",
+    hidesTurn: hidesTurn === true,
     isMeasured: isMeasured === true,
   };
 }

@@ -12,6 +12,7 @@ import { type Drawn, painted } from "../../core/repaint";
 import { capital } from "../../core/words";
 import { stepper } from "../shared/parts";
 import { line, switchable, three, who } from "./parts";
+import { setDmPrefs } from "./prefs";
 import { setRecording } from "./requests";
 import type { Cockpit } from "./types";
 
@@ -72,7 +73,10 @@ function draw(w: Cockpit, recording: Recording, record: (state: Recording) => vo
     three(...SCENES.map((v) => switchable(capital(v), v === scene, () => send(w, { t: "scene", v }), "small"))),
     line("Tension", stepper(["Less", "More"], doom, tension(-1), tension(1))),
     el("h3", null, "Over the board"),
-    check("Whose turn it is", turnStrip, (v) => send(w, { t: "output", k: "turnStrip", v })),
+    check("Whose turn it is", turnStrip, (v) => {
+      setDmPrefs({ hidesTurn: !v });
+      send(w, { t: "output", k: "turnStrip", v });
+    }),
     three(
       ...AMB_KEYS.map((k) =>
         switchable(capital(k), ambiance[k], () => send(w, { t: "amb:set", k, v: !ambiance[k] }), "small"),

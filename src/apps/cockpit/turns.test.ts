@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import { assemble } from "../../../tools/data/files";
 import { applyMessage } from "../../core/board/reduce";
 import type { ConditionEntry, Mini } from "../../core/board/types";
+import { begin } from "./fight/begin";
 import { libraryOf, type Table } from "./table.fixture";
 import { creatureSeats, endFight, nextTurn, previousTurn, rested, saveEnded, seat, startFight } from "./turns";
 
@@ -98,6 +99,16 @@ test("whoever begins its turn has everything back but what waits for its recharg
   next(t);
   next(t, 5);
   expect(t.mini("drake").spent).toBeUndefined();
+});
+
+test.each([
+  [false, true],
+  [true, false],
+])("a fight shows the table whose turn it is, unless the DM has switched that off: %s", (hidesTurn, isShown) => {
+  const t = table([], { goblin: ["Goblin Warrior", 0, 0] }, {});
+  t.dice(10);
+  t.commit(begin([], t.scene, t.die, 0, hidesTurn));
+  expect([t.scene.board.turnStrip, t.scene.board.combat?.order.length]).toEqual([isShown, 1]);
 });
 
 test("the order passes over whoever is out, and begins a round at its end", () => {

@@ -20,8 +20,11 @@ export const calls = (list: readonly Prompt[]): Prompt[] =>
 const used = (list: readonly Prompt[]): Prompt[] =>
   list.filter((p) => isInitiative(p) && p.total !== undefined).map(({ total: _, ...p }) => p);
 
-/** Begins the first round: players as they rolled, creatures with dice of their own. Who has not rolled yet is seated then. */
-export function begin(list: readonly Prompt[], scene: Scene, die: Die, now: number): Deed {
+/**
+ * Begins the first round: players as they rolled, creatures with dice of their own. Who has not rolled yet is seated then.
+ * The table tells whose turn it is, unless the DM has switched that off.
+ */
+export function begin(list: readonly Prompt[], scene: Scene, die: Die, now: number, hidesTurn = false): Deed {
   const creatures = scene.board.minis.filter((mini) => charIdOf(mini) === null && !mini.defeated);
   const seats = [
     ...creatureSeats(
@@ -31,7 +34,10 @@ export function begin(list: readonly Prompt[], scene: Scene, die: Die, now: numb
     ),
     ...rolledSeats(list),
   ];
-  return joined(lifeOf(creatures, scene), startFight(seats, scene, now), { prompts: used(list), text: BEGINS });
+  const tells =
+    hidesTurn || scene.board.turnStrip ? {} : { board: [{ t: "output", k: "turnStrip", v: true } as const] };
+  const fight = startFight(seats, scene, now);
+  return joined(lifeOf(creatures, scene), fight, tells, { prompts: used(list), text: BEGINS });
 }
 
 /** Rolls initiative for a player who is not there. */

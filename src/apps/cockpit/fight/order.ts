@@ -12,6 +12,7 @@ import { counted } from "../../../core/words";
 import { draftOf } from "../draft";
 import { shortNames } from "../names";
 import { charIdOf, heroAt } from "../people";
+import { dmPrefs } from "../prefs";
 import { callInitiative, nextTurn, previousTurn } from "../turns";
 import { isOut } from "../turns/change";
 import type { Cockpit } from "../types";
@@ -127,7 +128,7 @@ function startWhenRolled(w: Cockpit): void {
   const { desk } = w;
   const asked = calls(desk.ledger.prompts);
   if (desk.board.combat || !asked.length || !desk.leads() || asked.some(({ waits }) => waits.length)) return;
-  desk.commit(begin(desk.ledger.prompts, desk.scene(), die, Date.now()));
+  desk.commit(begin(desk.ledger.prompts, desk.scene(), die, Date.now(), dmPrefs().hidesTurn));
 }
 
 // ---------------------------------------------------------------- the buttons
@@ -159,7 +160,7 @@ function turn(w: Cockpit): Drawn {
     ];
   }
   const asked = calls(desk.ledger.prompts);
-  const start = () => say(desk.commit(begin(desk.ledger.prompts, desk.scene(), die, Date.now())));
+  const start = () => say(desk.commit(begin(desk.ledger.prompts, desk.scene(), die, Date.now(), dmPrefs().hidesTurn)));
   const missing = asked.filter(({ waits }) => waits.length).length;
   if (asked.length) return [wide(missing ? `Begin without ${missing}` : "Begin", start, "primary")];
   const isPossible = minis.some((mini) => minis.some((other) => hostile(mini, other))) || minis.length > 1;
