@@ -2,24 +2,28 @@
 
 import type { PhoneRow } from "../../core/bus/answers";
 import type { RestKind } from "../../core/bus/types";
-import { button, el, hint } from "../../core/elements";
+import { button, el, h, hint } from "../../core/elements";
 import { type Drawn, painted } from "../../core/repaint";
 import { namedLine } from "../shared/parts";
 import { callRest } from "./ask";
 import { three } from "./parts";
-import { givePart, openGive } from "./players/give";
+import { givePart, handTo, openGive } from "./players/give";
 import { openRolls, rollsPart } from "./players/rolls";
-import { phoneOf, present, readRoster, roster } from "./roster";
+import { phoneOf, phoneWords, present, readRoster, roster, waitingFor } from "./roster";
 import type { Cockpit, Ledger } from "./types";
 
 const ASK_MS = 5000;
+
+/** In a fight only the order tells who is gone. */
+const ASK_IN_FIGHT_MS = 15_000;
 
 /** Mounts the panel, which asks for the players every 5 s while it shows. Answers what draws it anew. */
 export function mountPlayers(host: HTMLElement, w: Cockpit): () => void {
   const repaint = painted(host, () => givePart(w) ?? rollsPart(w) ?? draw(w));
   // Before a fight the Fight panel lists the same people.
   const isShown = () => w.panel === "players" || (w.panel === "fight" && !w.desk.board.combat);
-  setInterval(() => isShown() && !document.hidden && void readRoster(w.paint), ASK_MS);
+  const isDue = () => isShown() || (w.desk.board.combat !== null && Date.now() - roster.at >= ASK_IN_FIGHT_MS);
+  setInterval(() => isDue() && !document.hidden && void readRoster(w.paint), ASK_MS);
   void readRoster(w.paint);
   return repaint;
 }
@@ -57,6 +61,20 @@ function keepRows(draw: (said: Said, name: string) => HTMLElement) {
   };
 }
 
+/** A phone without a character. Its player may have come back with another one, while the old phone still holds the hero. */
+function guestPart(w: Cockpit, phone: PhoneRow): HTMLElement[] {
+  const heroes = waitingFor(phone).map((hero) => {
+    const made = button(`Give it ${hero.name}`, () => void handTo(w, hero, phone.device), "small");
+    made.ariaLabel = `Give ${hero.name} to ${phoneWords(phone)}`;
+    return made;
+  });
+  const words = phoneWords(phone).replace(/, here$/, "");
+  return [
+    namedLine(words, "here, without a character"),
+    ...(heroes.length ? [h("div", { class: "row" }, heroes)] : []),
+  ];
+}
+
 function draw(w: Cockpit): Drawn {
   const { ledger, board } = w.desk;
   const people = roster.characters.map(({ id, name }) => {
@@ -88,7 +106,7 @@ function draw(w: Cockpit): Drawn {
     ...(people.length || !roster.at
       ? people
       : [hint("No characters yet. Players join with the address that Kestrelon shows when it starts.")]),
-    ...guests.map(({ name }) => namedLine(name || "A phone without a name", "here, without a character")),
+    ...guests.flatMap((phone) => guestPart(w, phone)),
     el("h3", null, "Ask everybody for"),
     three(
       button("A roll", () => openRolls(w, true), "small"),

@@ -39,6 +39,26 @@ export const present = ({ minis }: Pick<BoardState, "minis">): string[] =>
     return phone && (phone.online || findById(minis, `pc:${id}`)) ? id : [];
   });
 
+/** Whether a player should be missed: somebody's phone holds the character, and is gone. */
+export const isAway = (charId: string): boolean => phoneOf(charId)?.online === false;
+
+/** A phone in words. Several without a name are told apart by a number and by whom they hold. */
+export function phoneWords({ device, name, online, characters }: PhoneRow): string {
+  const nameless = roster.phones.filter((one) => !one.name);
+  const number = nameless.length > 1 ? ` ${nameless.findIndex((one) => one.device === device) + 1}` : "";
+  const heroes = characters.flatMap((id) => nameAt(id) ?? []);
+  const who = name || `Phone${number} without a name`;
+  return [who, heroes.length ? `with ${heroes.join(", ")}` : "", online ? "here" : "away"].filter(Boolean).join(", ");
+}
+
+/** Heroes that a phone may have come for: those whose phones are gone, of the same player where there are any. */
+export function waitingFor({ name }: PhoneRow): CharacterRow[] {
+  const lost = roster.characters.filter(({ id }) => isAway(id));
+  const isSame = ({ id }: CharacterRow) => phoneOf(id)?.name.toLowerCase() === name.toLowerCase();
+  const own = name ? lost.filter(isSame) : [];
+  return own.length ? own : lost;
+}
+
 /** The phone that holds a character, or nothing. */
 export const phoneOf = (charId: string): PhoneRow | undefined =>
   roster.phones.find(({ characters }) => characters.includes(charId));

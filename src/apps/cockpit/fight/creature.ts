@@ -110,5 +110,7 @@ function playedPart(charId: string, name: string, deeds: HTMLElement[]): HTMLEle
   const phone = phoneOf(charId);
   const hurt = "Damage is taken on a phone: open the players' address in another tab and claim the character there.";
   if (!phone) return opens(`Nobody plays ${name}: play it here`, [...deeds, el("p", "hint", hurt)], true);
-  return opens(`${phone.name || "A player"} plays ${name}. Play it here`, deeds);
+  const player = phone.name || "A player";
+  if (!phone.online) return opens(`The phone of ${player} is away: play ${name} here`, deeds, true);
+  return opens(`${player} plays ${name}. Play it here`, deeds);
 }

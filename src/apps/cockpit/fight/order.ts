@@ -13,6 +13,7 @@ import { draftOf } from "../draft";
 import { shortNames } from "../names";
 import { charIdOf, heroAt } from "../people";
 import { dmPrefs } from "../prefs";
+import { isAway } from "../roster";
 import { callInitiative, nextTurn, previousTurn } from "../turns";
 import { isOut } from "../turns/change";
 import type { Cockpit } from "../types";
@@ -72,7 +73,8 @@ function life(w: Cockpit, mini: Mini | undefined): HTMLElement {
   if (down) return el("span", "low", down.dead ? "dead" : down.stable ? "stable" : "dying");
   if (!mini || hp === undefined) return el("span", null, "—");
   const made = el("span", hp > 0 && hp < (maxHp ?? 0) / 2 ? "low" : null, hp);
-  if (maxHp) made.append(el("i", null, ` / ${maxHp}`));
+  const isGone = isAway(charIdOf(mini) ?? "");
+  if (maxHp || isGone) made.append(el("i", null, isGone ? " away" : ` / ${maxHp}`));
   return made;
 }
 

@@ -2,7 +2,7 @@
 
 import { loadFailed, loadItems, preferNewest } from "../../../catalogue/data";
 import type { ItemRow } from "../../../catalogue/rows";
-import type { GiftRequest } from "../../../core/bus/answers";
+import type { CharacterRow, GiftRequest } from "../../../core/bus/answers";
 import { newId } from "../../../core/chance";
 import { COIN_KINDS, type CoinMap, coinWords } from "../../../core/coins";
 import { button, el, h, hint } from "../../../core/elements";
@@ -12,7 +12,7 @@ import { snapshot } from "../../../rules/tables/items";
 import { stepper } from "../../shared/parts";
 import { two, who } from "../parts";
 import { assign, give, removeCharacter } from "../requests";
-import { phoneOf, readRoster, roster } from "../roster";
+import { phoneOf, phoneWords, readRoster, roster } from "../roster";
 import type { Cockpit } from "../types";
 
 const FOUND = 6;
@@ -156,17 +156,18 @@ export function givePart(w: Cockpit): HTMLElement[] | null {
   ];
 }
 
+/** Gives a character to a phone, or with null to whoever claims it. */
+export async function handTo(w: Cockpit, { id, name }: Pick<CharacterRow, "id" | "name">, device: string | null) {
+  const answer = await assign(id, device);
+  const phone = roster.phones.find((one) => one.device === device)?.name || "a phone";
+  const words = device === null ? `${name} is free: whoever claims it plays it` : `${name} is on the phone of ${phone}`;
+  w.say(answer.ok ? words : `Not handed over: ${answer.error}`);
+  await readRoster(w.paint);
+}
+
 /** Hands a character to a phone, or takes it back. */
 export function handOver(w: Cockpit, id: string, name: string): HTMLElement[] {
   const holder = phoneOf(id);
-  const to = async (device: string | null) => {
-    const answer = await assign(id, device);
-    const phone = roster.phones.find((one) => one.device === device)?.name || "a phone";
-    const words =
-      device === null ? `${name} is free: whoever claims it plays it` : `${name} is on the phone of ${phone}`;
-    w.say(answer.ok ? words : `Not handed over: ${answer.error}`);
-    await readRoster(w.paint);
-  };
   const remove = async () => {
     const answer = await removeCharacter(id);
     w.say(answer.ok ? `${name} has left the table` : `${name} stays: ${answer.error}`);
@@ -174,12 +175,12 @@ export function handOver(w: Cockpit, id: string, name: string): HTMLElement[] {
     await readRoster(w.paint);
     w.paint();
   };
-  const phones = roster.phones.map(({ device, name: player }) => [device, player || "A phone without a name"] as const);
+  const phones = roster.phones.map((phone) => [phone.device, phoneWords(phone)] as const);
   const choice = dropDown<string | null>(
     "Who plays it",
     [[null, "Nobody: whoever claims it"], ...phones],
     holder?.device ?? null,
-    (device) => void to(device),
+    (device) => void handTo(w, { id, name }, device),
   );
   return [
     labelled(choice),
