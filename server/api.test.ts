@@ -364,6 +364,15 @@ test("takes nothing that a page of another site sends with the browser's pass", 
   expect(await post(table.url.replace("http:", "https:"))).toBe(200); // through a tunnel
 });
 
+test("takes the table's size from a screen with the players' key, once that has said that it is one", async () => {
+  const size = { t: "view", w: 1280, h: 720 };
+  expect(await mira.post(size)).toBe("only the table's screen says that");
+  await mira.post({ t: "hello", role: "table" });
+  expect(await mira.post(size)).toBe("");
+  await dm.post({ t: "state:req" });
+  expect(await dm.hear()).toEqual(expect.arrayContaining([expect.objectContaining({ t: "view", w: 1280 })]));
+});
+
 test("has the whole board after a restart, and gives it to who asks", async () => {
   await dm.post({ t: "state:full", s: board({ doom: 3 }), view: { w: 800, h: 600 } });
   await dm.post({ t: "mini:add", mini: mini("ogre") });

@@ -14,6 +14,7 @@ import { AIM_CELLS_MAX, AIM_MARKS_MAX, AIM_RINGS_MAX } from "../src/table/aim";
 /** What the server knows of the sender and of the table. */
 export interface Sender {
   cid: string; // the window's
+  isDisplay: boolean; // it has said that it shows the board to everybody
   owns: (charId: string) => boolean;
   characters: () => string[]; // those that the device holds
   nameOf: (charId: string) => string;
@@ -174,6 +175,13 @@ const ofCharacter =
 
 /** The types that a player's key may send, each with its check. */
 const CHECKS = new Map<MessageType, (msg: Fields, sender: Sender) => Checked>([
+  [
+    "view",
+    ({ w, h }, { isDisplay }) =>
+      isDisplay
+        ? { t: "view", w: whole(w, 1, 20_000, 1), h: whole(h, 1, 20_000, 1) }
+        : "only the table's screen says that",
+  ],
   ["state:req", (msg) => ({ t: "state:req", ...(msg.from === "table" && { from: "table" }) })],
   [
     "hello",

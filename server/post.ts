@@ -315,6 +315,7 @@ export function openPost(
       if (posted._mid?.startsWith?.(`${from.cid}:`) && ids.has(posted._mid)) return taken();
       const sender = {
         cid: from.cid,
+        isDisplay: from.isDisplay,
         owns: ownsOf(from.guest.device),
         characters: () => characters.heldBy(from.guest.device),
         nameOf: characters.name,

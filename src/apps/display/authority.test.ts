@@ -99,6 +99,16 @@ test("only looks on with the players' key", async () => {
   expect([ids(authority.board), saved, new Set(sent)]).toEqual([["ogre", "wolf"], [], new Set(["hello", "state:req"])]);
 });
 
+test("tells its size with the players' key too, once the table has answered its greeting", async () => {
+  const { authority, sent, hears } = display({ role: "player" });
+  await pass(1000);
+  hears({ t: "state:full", s: boardWith("ogre") });
+  hears({ t: "state:full", s: boardWith("rat") });
+  await pass(1000);
+  authority.announceView();
+  expect(sent.filter((what) => what === "view")).toHaveLength(2);
+});
+
 test("saves a fight at once, a drag when it ends, and the rest when the page closes", async () => {
   const { authority, saved, hears } = display({ mirror: boardWith("ogre") });
   hears({ t: "combat:set", combat: null, rev: 3 });

@@ -58,6 +58,7 @@ export function createAuthority({ bus, section, view, onAdopt }: AuthorityOption
   let isReplaced = false; // by another window's, or the table server's
   let isChanged = false; // by another window, before the session document came
   let isAnnounced = false;
+  let isKnown = false; // the table knows this window for a screen, whatever its key
   let saving: ReturnType<typeof setTimeout> | undefined;
 
   const sendBoard = () => {
@@ -67,7 +68,14 @@ export function createAuthority({ bus, section, view, onAdopt }: AuthorityOption
   };
 
   const announceView = () => {
-    if (view().w > 0 && isLead(bus)) bus.send({ t: "view", ...view() });
+    if (view().w > 0 && (isLead(bus) || isKnown)) bus.send({ t: "view", ...view() });
+  };
+
+  /** A screen with the players' key is one to the table only after its greeting, which a board answers. */
+  const beKnown = () => {
+    if (isKnown || isLead(bus)) return;
+    isKnown = true;
+    setTimeout(announceView, DECISION_MS);
   };
 
   const save = () => {
@@ -129,6 +137,7 @@ export function createAuthority({ bus, section, view, onAdopt }: AuthorityOption
     },
 
     take: (msg, { local }) => {
+      if (msg.t === "state:full" && !local) beKnown();
       if (msg.t === "state:full") return local ? null : apply(msg, false);
       if (msg.t === "state:req" && !local) sendBoard();
       if (msg.t === "hello" && !local && msg.role === "dm") {
