@@ -95,6 +95,20 @@ test("an address with a key lets the browser in, and takes the key off the addre
   expect(await who("")).toEqual({});
 });
 
+test("the DM's windows, and nobody else's, hear by which address phones join", async () => {
+  const ask = async (key: string) => {
+    const arrival = await fetch(`${table.url}/?key=${key}`, { redirect: "manual" });
+    const answer = await fetch(`${table.url}/api/way-in`, {
+      headers: { Cookie: arrival.headers.get("Set-Cookie") ?? "" },
+    });
+    return [answer.status, (await answer.json()).addresses];
+  };
+  expect([await ask(table.dmKey), await ask(table.playerKey)]).toEqual([
+    [200, [`${table.url}/?key=${table.playerKey}`]],
+    [403, undefined],
+  ]);
+});
+
 test("ten different wrong keys pause joining with others, and the right one still opens", async () => {
   const own = await startServer({ port: 0, dataDir: join(folder, "locked"), pages: folder });
   const ask = (key: string) => fetch(`${own.url}/api/whoami?key=${key}`);

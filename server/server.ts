@@ -6,7 +6,9 @@ import { createAdaptorServer, type HttpBindings } from "@hono/node-server";
 import { type Context, Hono } from "hono";
 import { HTTPException } from "hono/http-exception";
 import type { BoardState } from "../src/core/board/types";
+import type { WayIn } from "../src/core/bus/answers";
 import type { WhoAmI } from "../src/core/bus/types";
+import { networkOrigins } from "./addresses";
 import { tableApi } from "./api";
 import { openBoard } from "./board";
 import { openCampaign } from "./campaign";
@@ -152,6 +154,13 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
     if (found === "locked") return c.json<WhoAmI>({ locked: true });
     if (found === "wrong") return c.json({ error: "this table does not know that key" }, 403);
     return c.json<WhoAmI>({ role: found });
+  });
+
+  app.get("/api/way-in", (c) => {
+    if (guestOf(c)?.role !== "dm") return c.json({ error: "only the DM can do that" }, 403);
+    c.header("Cache-Control", "no-store");
+    const origins = host ? [`http://${host}:${port}`] : networkOrigins(port);
+    return c.json<WayIn>({ addresses: origins.map((origin) => `${origin}/?key=${keys.player}`) });
   });
 
   const table = {

@@ -1,9 +1,9 @@
 // What `npm start` runs once everything is built: starts the table and says where it is.
-import { networkInterfaces } from "node:os";
 import { join } from "node:path";
 import { APPS } from "../src/core/apps";
 import { APP_WEB } from "../src/core/settings";
 import { space } from "../src/link/suite";
+import { networkOrigins } from "./addresses";
 import { runLean } from "./lean";
 import { startServer } from "./server";
 
@@ -18,16 +18,6 @@ function portFrom(args: readonly string[], environment: string | undefined): num
   if (given === undefined || (given === "" && at < 0)) return DEFAULT_PORT;
   const port = /^\d{1,5}$/.test(given) ? Number(given) : 0;
   return port >= 1 && port <= 65535 ? port : null;
-}
-
-/** This computer's addresses on its networks, home networks first. */
-function networkAddresses(): string[] {
-  const isHome = (address: string) => address.startsWith("192.168.") || address.startsWith("10.");
-  return Object.values(networkInterfaces())
-    .flatMap((list) => list ?? [])
-    .filter((one) => one.family === "IPv4" && !one.internal)
-    .map((one) => one.address)
-    .sort((a, b) => Number(isHome(b)) - Number(isHome(a)));
 }
 
 function stop(sentence: string): never {
@@ -47,7 +37,7 @@ const server = await startServer({ port, dataDir: join(PROJECT, ".table"), host:
   return stop(`The table could not start: ${failure.message}`);
 });
 
-const origins = networkAddresses().map((address) => `http://${address}:${port}`);
+const origins = networkOrigins(port);
 const list = (heading: string, lines: readonly string[]) => [heading, ...lines.map((line) => `  ${line}`)].join("\n");
 const said = [
   "Kestrelon is running.",

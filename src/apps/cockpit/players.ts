@@ -9,6 +9,7 @@ import { callRest } from "./ask";
 import { three } from "./parts";
 import { givePart, handTo, openGive } from "./players/give";
 import { openRolls, rollsPart } from "./players/rolls";
+import { wayPart } from "./players/way";
 import { phoneOf, phoneWords, present, readRoster, roster, waitingFor } from "./roster";
 import type { Cockpit, Ledger } from "./types";
 
@@ -103,10 +104,9 @@ function draw(w: Cockpit): Drawn {
   const late = roster.error && `Not up to date: ${roster.error}`;
   return [
     ...(late ? [el("p", "told warn", late)] : []),
-    ...(people.length || !roster.at
-      ? people
-      : [hint("No characters yet. Players join with the address that Kestrelon shows when it starts.")]),
+    ...(people.length || !roster.at ? people : [hint("No characters yet.")]),
     ...guests.flatMap((phone) => guestPart(w, phone)),
+    wayPart(w, roster.at > 0 && !roster.phones.some(({ online }) => online)),
     el("h3", null, "Ask everybody for"),
     three(
       button("A roll", () => openRolls(w, true), "small"),

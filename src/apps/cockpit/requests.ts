@@ -10,6 +10,7 @@ import type {
   PhoneRow,
   Recording,
   ShownHandout,
+  WayIn,
 } from "../../core/bus/answers";
 import { ask } from "../../core/bus/ask";
 import type { Outcome } from "../../core/outcome";
@@ -37,6 +38,12 @@ export async function readPlayers(): Promise<Outcome<{ phones: PhoneRow[]; chara
   if (!phones.ok) return { ok: false, error: phones.error };
   if (!characters.ok) return { ok: false, error: characters.error };
   return { ok: true, phones: rows(phones.said.players), characters: rows(characters.said.characters) };
+}
+
+/** The addresses by which phones join: GET "/api/way-in". */
+export async function readWayIn(): Promise<Outcome<{ addresses: string[] }>> {
+  const answer = await ask<WayIn>("/api/way-in");
+  return answer.ok ? { ok: true, addresses: rows(answer.said.addresses) } : { ok: false, error: answer.error };
 }
 
 /** Any character's record: GET "/api/characters?id=". */

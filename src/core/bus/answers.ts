@@ -23,6 +23,11 @@ export interface CharacterRow {
   bound: boolean; // a phone holds it
 }
 
+/** Answer to a GET of "/api/way-in", for the DM alone: it holds the players' key. */
+export interface WayIn {
+  addresses: string[]; // by which phones join, the likeliest first; none where the computer is in no network
+}
+
 // ---------------------------------------------------------------- things and coins that change hands
 
 /**
