@@ -1,0 +1,134 @@
+// A DM's first evening at a table that nobody has set up: a map, two phones, a fight, a rest, and the next map.
+import type { Page } from "@playwright/test";
+import { openCockpit } from "./cockpit";
+import { dice, expect, test } from "./page";
+
+/** A picture of so many squares, each of 50 pixels, whose name tells them. */
+async function picture(page: Page, name: string, across: number, down: number) {
+  const url = await page.evaluate(
+    ([w, h]) => Object.assign(document.createElement("canvas"), { width: 50 * w, height: 50 * h }).toDataURL(),
+    [across, down] as const,
+  );
+  const buffer = Buffer.from(url.split(",")[1]!, "base64");
+  return { name: `${name} ${across}x${down}.png`, mimeType: "image/png", buffer };
+}
+
+const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name }).last();
+
+test("a new table: a map, two phones, three rounds with cover and a grapple, a rest, and on to the next map", async ({
+  open,
+  table,
+}) => {
+  test.setTimeout(300_000);
+  const dm = await openCockpit(open, table);
+  const { page, pane } = dm;
+  const room = (name: string) => page.getByRole("navigation", { name: "Rooms" }).getByRole("button", { name }).click();
+
+  // Two phones join by what the window shows.
+  await room("Players");
+  await expect(page.getByRole("img", { name: "QR code" })).toBeVisible();
+  const address = await page.locator(".ck-address").innerText();
+  const join = async (player: string, hero: string) => {
+    const before = (phone: Page) =>
+      phone.addInitScript((name) => localStorage.setItem("jwp_player_name", name), player);
+    const phone = await open(address, { device: "phone", before });
+    await button(phone, "Play a ready-made hero").tap();
+    await button(phone, new RegExp(hero)).tap();
+    await phone.locator("#hdrHP").getByText(/\d/).waitFor();
+    return phone;
+  };
+  const phones = { Torva: await join("Ben", "Torva"), Pellam: await join("Cyn", "Pellam") };
+
+  // A map that comes with the suite, or one of the DM's own.
+  const upload = async (file: Awaited<ReturnType<typeof picture>>) => {
+    const choosing = page.waitForEvent("filechooser");
+    await dm.press("Upload a file");
+    await (await choosing).setFiles(file);
+  };
+  await room("Fight");
+  await dm.press(/^Map$/);
+  await dm.press("Choose a picture");
+  const samples = pane.locator(".ck-picture").getByRole("button");
+  await samples.or(pane.getByText("The table has no maps yet")).first().waitFor();
+  if (await samples.count()) await samples.first().click();
+  else await upload(await picture(page, "Mill", 30, 18));
+  await expect.poll(() => table.board.map?.base?.cellsAcross).toBeGreaterThan(20);
+
+  await dm.press(/^Tokens$/);
+  await dm.press("Heroes here");
+  await dm.tap(18.5, 12.5);
+  await expect.poll(() => table.board.minis.length).toBe(2);
+  await dm.place("Goblin Warrior", [[19, 11]]);
+
+  await dm.press("Start the fight");
+  for (const phone of Object.values(phones)) {
+    await button(phone, /^Roll$/).waitFor();
+    await dice(phone, [10, 20]);
+    await button(phone, /^Roll$/).tap();
+    await button(phone, "Done").tap();
+  }
+
+  // The goblin strikes at Torva, who turns out to have no cover, and holds her.
+  const strike = async () => {
+    await page.evaluate(() => {
+      const real = Crypto.prototype.getRandomValues;
+      crypto.getRandomValues = (into) => {
+        if (!(into instanceof Uint32Array) || into.length !== 1) return real.call(crypto, into) as typeof into;
+        into[0] = 11; // a 12 on a d20
+        return into;
+      };
+    });
+    await pane
+      .getByRole("button", { name: /^Scimitar|^Shortbow/ })
+      .first()
+      .click();
+    const pick = pane.getByRole("button", { name: "Pick Torva Redmane" });
+    if (await pick.count()) await pick.click();
+    await dm.press("Cover +5");
+    await pane.getByRole("button", { name: /^Roll d20/ }).click();
+    await expect(pane).toContainText(/16 against AC \d+ with cover misses Torva Redmane/);
+    await dm.press("No cover");
+    await expect(pane).toContainText(/16 against AC \d+ hits Torva Redmane/);
+    await button(phones.Torva, /^Take \d+ damage/).tap();
+
+    await page.locator(".ck-one", { hasText: "Torva" }).click();
+    await pane.getByLabel("Add a condition").selectOption({ label: "Grappled" });
+    await pane.getByLabel("Who holds Torva Redmane").selectOption({ label: "Goblin Warrior" });
+    await expect.poll(() => table.board.minis.find(({ name }) => name === "Torva Redmane")?.conds?.[0]?.esc).toBe(9);
+  };
+  const now = page.locator(".ck-one.now b");
+  let struck = false;
+  for (let turn = 0; turn < 9; turn++) {
+    const name = await now.innerText();
+    const phone = phones[name as keyof typeof phones];
+    if (phone) {
+      await button(phone, "End my turn").tap();
+      const again = button(phone, "tap again");
+      await expect(async () => {
+        if ((await now.innerText()) !== name) return;
+        if (await again.isVisible()) await again.tap({ timeout: 2000 });
+        else await button(phone, "End my turn").tap({ timeout: 2000 });
+        await expect(now).not.toHaveText(name, { timeout: 2000 });
+      }).toPass();
+    } else {
+      if (!struck) await strike();
+      struck = true;
+      await dm.press(/^End turn/);
+    }
+    await expect(now).not.toHaveText(name);
+  }
+  expect([struck, table.board.combat?.round]).toEqual([true, 4]);
+  await dm.press("End the fight");
+
+  await room("Players");
+  await dm.press("Short rest");
+  for (const phone of Object.values(phones)) await button(phone, "Take the short rest").tap();
+  await expect(pane).not.toContainText("has not taken the short rest yet");
+
+  // The next map is smaller, and everybody stands on it.
+  await dm.press(/^Map$/);
+  await upload(await picture(page, "Hut", 10, 6));
+  await expect.poll(() => table.board.map?.base?.cellsAcross).toBe(10);
+  const isOn = ({ gx, gy }: { gx: number; gy: number }) => gx > 0 && gx < 10 && gy > 0 && gy < 6;
+  await expect.poll(() => table.board.minis.map(isOn)).toEqual([true, true, true]);
+});
