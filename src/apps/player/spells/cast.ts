@@ -102,28 +102,34 @@ function offer(
   const what = level ? `${SPELL_ORD[level] ?? `${level}th`}-level spell` : "cantrip";
   const first = [what, concentration && "concentration", ritual && "ritual", time].filter(Boolean).join(" · ");
   const ways = el("div", "casts");
-  const held = concentration && sheet.char.concentration;
-  const ends = held && held !== name ? [hint(`You are concentrating on ${held}, which this ends.`)] : [];
-  const made = [hint(first), ...ends, ways];
+  const made = [hint(first), ways];
+  const needs = new Set<boolean>(); // whether a way needs concentration: a higher slot may not
   const add = (words: string, way: Way) => {
+    needs.add(castAs(spell, way).concentration === true);
     const one = button(words, () => use(way));
     ways.append(one);
     return one;
   };
 
-  /** What most people want first. */
-  const fillFirst = () => ways.querySelector("button:not(:disabled)")?.classList.add("primary");
+  /** Marks what most people want first, and says what else the cast would end. */
+  const settle = () => {
+    ways.querySelector("button:not(:disabled)")?.classList.add("primary");
+    const { concentration: held } = sheet.char;
+    if (!held || held === name || !needs.has(true)) return;
+    const unless = needs.has(false) ? " unless it needs no concentration" : "";
+    made.splice(1, 0, hint(`You are concentrating on ${held}, which this ends${unless}.`));
+  };
 
   if (ritualOnly) {
     add(RITUAL, { by: "ritual" });
     made.push(hint("From your spellbook: a ritual needs no slot and does not have to be prepared."));
     made.push(prose(spell.description ?? "")); // the book has no card to read it on
-    fillFirst();
+    settle();
     return made;
   }
   if (!level) {
     add("Cast it (cantrip, no slot)", { by: "cantrip" });
-    fillFirst();
+    settle();
     return made;
   }
 
@@ -141,7 +147,7 @@ function offer(
     if (sheet.casting?.ritualCaster) add(RITUAL, { by: "ritual" });
     else ways.append(hint("Your class cannot cast rituals, so this one needs a slot."));
   }
-  fillFirst();
+  settle();
   return made;
 }
 
