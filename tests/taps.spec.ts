@@ -2,7 +2,7 @@ import type { Locator, Page } from "@playwright/test";
 import type { CharacterRecord } from "../src/character/types";
 import { defaultState } from "../src/core/board/empty";
 import { dice, expect, test } from "./page";
-import { heroOf, openCharacter, playAlone, playAtTable, sitAsDm } from "./phones";
+import { heroOf, openCharacter, openFromFile, playAlone, playAtTable, sitAsDm } from "./phones";
 import { fingersOn } from "./touch";
 
 /** Two taps of one finger, as fast as people do it without meaning to. */
@@ -85,4 +85,30 @@ test("a double tap pays once, wherever something is spent", async ({ open, table
   await tapTwice(alone, named(alone, "End encounter"));
   await expect(named(alone, "Tap again to end")).toBeVisible();
   await expect(alone.locator(".fighter-name")).toHaveCount(1);
+});
+
+test("nothing is bought, forgotten or doubled that nobody meant", async ({ open }) => {
+  test.setTimeout(120_000);
+  const spells = { cantrips: [], known: ["Sleep", "Charm Person"], prepared: [], book: [], swaps: 0 };
+  const coins = { pp: 0, gp: 2000, ep: 0, sp: 0, cp: 0 };
+  const hero = heroOf("Ana", [["Bard", 1]], { spells, coins } as Partial<CharacterRecord>);
+  const page = await openFromFile(open, hero, undefined, { device: "desktop" });
+  const now = async () => (await openCharacter(page))!;
+
+  // Arrow keys pass three suits, and rest on the third.
+  await page.getByLabel(/^Pay from my purse/).check();
+  const armor = page.getByLabel("armor", { exact: true });
+  await armor.focus();
+  for (let i = 0; i < 3; i++) await armor.press("ArrowDown");
+  await expect.poll(async () => (await now()).inventory.map(({ name }) => name)).toEqual(["Studded Leather Armor"]);
+  expect((await now()).coins.gp).toBe(1955);
+
+  await page.getByRole("tab", { name: "Spells" }).click();
+  const sleep = page.locator(".spell", { hasText: "Sleep" });
+  await sleep.locator("summary").click();
+  await sleep.getByRole("button", { name: "remove" }).click();
+  await expect(sleep).toBeHidden();
+  await named(page, "Undo").click();
+  await expect(sleep).toBeVisible();
+  expect((await now()).spells.known).toEqual(["Sleep", "Charm Person"]);
 });

@@ -12,13 +12,13 @@ import type {
 } from "../../../catalogue/rows";
 import { totalLevel } from "../../../character/charmodel";
 import { el } from "../../../core/elements";
+import { loadLate } from "../../../core/late";
 import { kindWord, skillName } from "../../../rules/grants";
 import { subclassLevel, usesSpellbook } from "../../../rules/tables";
 import { parseLanguageGrant, parseToolGrant } from "../../../rules/toolgrants";
 import type { ChoiceKind, Sheet } from "../../../rules/types";
 import { char } from "../app/app";
 import { featBox, kv, prose } from "../app/frame";
-import { likeToPlay } from "./glossary";
 import { featCategoryWords, featLabel, increaseWords, speedText } from "./words";
 
 const heading = (text: string) => el("h4", null, text);
@@ -56,8 +56,15 @@ function traitList({ traits }: RaceRow | SubraceRow, box: HTMLElement): void {
 /** Writes what a class gives, with its subclasses once the open character's level calls for one. */
 export function classDetail(row: ClassRow, box: HTMLElement): void {
   const { armor, weapons, tools, skills } = row.proficiencies ?? {};
-  const like = likeToPlay(row.name);
-  if (like) box.append(el("p", null, like));
+  const like = el("p");
+  box.append(like);
+  // The words for beginners are many, and come when they are read.
+  loadLate(() => import("./glossary"), "likeToPlay").then(
+    ({ likeToPlay }) => {
+      like.textContent = likeToPlay(row.name);
+    },
+    (failure) => console.error("[player] the words for beginners are not loaded", failure), // the rest says enough
+  );
   kv(box, "Hit die", row.hit_die);
   kv(box, "Saving throws", row.saves);
   kv(box, "Armor", armor?.length ? armor : "none");
