@@ -35,3 +35,9 @@ export function rootOf(word: string): string {
 export function formOf(words: string): string {
   return words.split(" ").map(rootOf).join(" ");
 }
+
+/** The words of the same root: for "resting" also "rest". */
+export function formsOf(word: string): string[] {
+  const root = rootOf(word);
+  return [root, `${root}e`, `${root}ed`, `${root}ing`];
+}

@@ -25,4 +25,11 @@ export const WANTED: Readonly<Record<string, string>> = {
   plate: "Plate Armor",
   stealth: "Hide",
   starving: "Malnutrition",
+  "proficiency bonus": "Proficiency",
+  "speed boots": "Boots of Speed",
+  "crit damage": "Critical Hit",
+  "nat 20": "Critical Hit",
+  "stand up": "Prone",
+  resting: "Long Rest",
+  "plate price": "Plate Armor",
 };

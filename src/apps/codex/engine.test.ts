@@ -260,6 +260,15 @@ describe.skipIf(!existsSync(new URL("spells.json", DATA)))("the whole SRD", () =
     expect(found(engine, "fire spells")[0]).toBe("Fireball 5");
   });
 
+  test.each([
+    ["feats", "feat"],
+    ["classes", "class"],
+    ["races", "species"],
+  ])("%s asks for their list", (q, kind) => {
+    const { groups } = engine.search(q);
+    expect(groups[0]).toMatchObject({ kind, count: engine.counts()[kind as KindId] });
+  });
+
   test("every entry has a line, a record and its place", () => {
     const odd = Array.from({ length: engine.size() }, (_, id) => engine.get(id)!).filter(
       ({ meta, record, printings, extra }) =>

@@ -1,13 +1,13 @@
 // Finding entries as the user types: by name first, by a name with a slip in it, and by what their texts say.
 
-import { formOf, tokens } from "../../../core/fold";
+import { formOf, formsOf, tokens } from "../../../core/fold";
 import type { KindId } from "../../../reading/links";
 import type { CorpusEntry, SearchGroup, SearchOptions, SearchResult, SearchTier } from "../corpus";
 import { KIND } from "../vocabulary";
-import { idsOfKind, namesKind, said, tellingWords } from "./asked";
+import { idsOf, idsOfKind, isOnlyLike, isRule, listAsked, namesKind, priced, said, tellingWords } from "./asked";
 import { type Entries, rowOf } from "./entries";
 import { isNear } from "./typos";
-import { addIds, common, eachId, hasId, holding, type Ids, isNone, noIds, setOf, type WordIndex } from "./words";
+import { addIds, common, eachId, hasId, holding, type Ids, isNone, noIds, setOf, union, type WordIndex } from "./words";
 
 const MOST_PER_KIND = 5;
 const MOST_OF_ONE_KIND = 400;
@@ -16,34 +16,38 @@ const MOST_OF_ONE_KIND = 400;
 const FIT = {
   name: 0,
   form: 1, // its name in another form: "grappling" for Grapple
-  start: 2, // whole words that its name begins with: "wall" for Wall of Fire
-  words: 3, // whole words of its name: "rest" for Long Rest
-  beginning: 4, // of its name, within a word: "rest" for Restrained
-  beginnings: 5, // of words of its name
-  part: 6, // of its name
-  slip: 7, // its name, with a slip in it or a blank missing
-  line: 8, // what it is: "wizard spells level 3"
-  ofKind: 9, // its text, and it is of the kind asked for: "poison immune monsters"
-  slips: 10, // its name, with two slips in a word or one in a short word: "magic misle"
-  said: 11, // its name stands among other words: "ac of goblin"
-  text: 12,
-  none: 13,
+  listed: 2, // it is one of the list that is asked for: "feats"
+  about: 3, // a rule that a question names, where no name holds the question: "proficiency bonus" for Proficiency
+  start: 4, // whole words that its name begins with: "wall" for Wall of Fire
+  words: 5, // whole words of its name: "rest" for Long Rest
+  beginning: 6, // of its name, within a word: "rest" for Restrained
+  beginnings: 7, // of words of its name
+  part: 8, // of its name
+  forms: 9, // whole words of its name in another form: "resting" for Long Rest
+  priced: 10, // a thing whose price is asked for: "plate price" for Plate Armor
+  slip: 11, // its name, with a slip in it or a blank missing
+  line: 12, // what it is: "wizard spells level 3"
+  ofKind: 13, // its text, and it is of the kind asked for: "poison immune monsters"
+  slips: 14, // its name, with two slips in a word or one in a short word: "magic misle"
+  said: 15, // its name stands among other words: "ac of goblin"
+  text: 16,
+  none: 17,
 };
-const TIERS: readonly SearchTier[] = [0, 1, 1, 2, 1, 2, 3, 4, 5, 5, 4, 5, 5];
+const TIERS: readonly SearchTier[] = [0, 1, 5, 5, 1, 2, 1, 2, 3, 2, 5, 4, 5, 5, 4, 5, 5];
 
 export function searchEntries(entries: Entries, q: string, opts: SearchOptions = {}): SearchResult {
   const words = tokens(q);
   if (!words.length) return { q, groups: [], total: 0 };
   const most = opts.kind ? opts.limit || MOST_OF_ONE_KIND : opts.per || MOST_PER_KIND;
   // One kind alone is ranked among all the others too, so that it has as many hits as were counted there.
-  const groups = group(entries, rank(entries, words), most, opts.kind);
+  const groups = group(entries, rank(entries, words, listAsked(q)), most, opts.kind);
   return { q, groups, total: groups.reduce((sum, found) => sum + found.count, 0) };
 }
 
 // ---------------------------------------------------------------- how well each entry fits
 
-/** Every entry's fit, by its id. */
-function rank(entries: Entries, typed: readonly string[]): Uint8Array {
+/** Every entry's fit, by its id. `list`: the kind whose list is asked for. */
+function rank(entries: Entries, typed: readonly string[], list: KindId | null): Uint8Array {
   const { all, byForm, names, unspaced, lines, texts } = entries;
   const fits = new Uint8Array(all.length).fill(FIT.none);
   let best = FIT.none;
@@ -64,6 +68,9 @@ function rank(entries: Entries, typed: readonly string[]): Uint8Array {
 
   const query = words.join(" ");
   give(setOf(byForm.get(formOf(query)), all.length), (entry) => (entry.called.includes(query) ? FIT.name : FIT.form));
+  if (list) give(idsOf(entries, list), () => FIT.listed);
+  const named = withAll(names, words);
+  if (best > FIT.form && isOnlyLike(entries, named, words)) give(said(entries, words, isRule), () => FIT.about);
   const begun = withAll(
     names,
     words.map((word) => ` ${word}`),
@@ -72,12 +79,19 @@ function rank(entries: Entries, typed: readonly string[]): Uint8Array {
     names,
     words.map((word) => ` ${word} `),
   );
-  give(withAll(names, words), ({ id, called }) => {
+  give(named, ({ id, called }) => {
     if (!hasId(begun, id)) return FIT.part;
     const isStart = called.some((name) => name.startsWith(query));
     if (hasId(whole, id)) return isStart ? FIT.start : FIT.words;
     return isStart ? FIT.beginning : FIT.beginnings;
   });
+  if (best > FIT.part) {
+    give(
+      common(words.map((word) => union(formsOf(word).map((form) => holding(names, ` ${form} `, all.length))))),
+      () => FIT.forms,
+    );
+    give(priced(entries, words), () => FIT.priced);
+  }
   // Beside a name that fits as it was typed, one that is a letter away would only be in the way.
   if (best >= FIT.part) {
     give(holding(unspaced, ` ${words.join("")}`, all.length), () => FIT.slip);
