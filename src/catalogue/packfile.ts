@@ -5,15 +5,12 @@ import { fail, mb, ok, type StoreRefusal, type StoreResult, storeErrorText } fro
 import { isRecord } from "../character/values";
 import { asText, scrub } from "../core/read";
 import { looksLikeCompendium, parseCompendium } from "./fc5";
-import { PACK_TYPE_KEYS, PACK_TYPES } from "./packfile/types";
+import { MAX_PACK_FILE, PACK_TYPE_KEYS, PACK_TYPES } from "./packfile/types";
 import { validateEntries } from "./packfile/validate";
 import type { ContentPack, PackCounts, PackEntries } from "./rows";
 
-export { PACK_TYPE_KEYS, PACK_TYPES, type PackType } from "./packfile/types";
+export { MAX_PACK_FILE, PACK_TYPE_KEYS, PACK_TYPES, type PackType } from "./packfile/types";
 export { validateEntries } from "./packfile/validate";
-
-/** The largest pack file, in characters; a picked file is refused by its bytes before it is read. 24 MiB. */
-export const MAX_PACK_FILE = 24 * 1024 * 1024;
 
 const MAX_ROWS = 50_000; // of one type
 const MAX_ALL_ROWS = 100_000;

@@ -1,7 +1,7 @@
 // Content packs: a player's own rules content, installed on this device or shared by the table that the player joined.
 // This layer gathers their rows, marks where each comes from, and takes packs in and out. It draws nothing.
 
-export { MAX_PACK_FILE } from "./packfile";
+export { MAX_PACK_FILE } from "./packfile/types";
 export {
   exportPack,
   getPack,

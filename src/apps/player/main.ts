@@ -27,7 +27,7 @@ import { loadCharacter, paintDeviceNote, saveNow } from "./app/save";
 import { sheetOpen } from "./app/sheets";
 import { initTabs, intoCharacter, openTab, refreshTabs, type TabId } from "./app/tabs";
 import { firstLoad } from "./main/first";
-import { open, screens } from "./main/later";
+import { open, openChooser, screens } from "./main/later";
 import { grants, hearTable, noticeConditions, noticeFight } from "./main/table";
 
 /** A hold on the running app for the console and for tests in a browser. */
@@ -44,7 +44,8 @@ declare global {
   var __jwp: PlayerHandle | undefined;
 }
 
-void renewRules(); // on its way while the character is looked up
+const wanted = readKey("jwp_last_char");
+if (wanted) void renewRules(); // on its way while the character is looked up
 
 // ---------------------------------------------------------------- the page
 
@@ -65,7 +66,7 @@ const plate = $("hdrHPWrap");
 if (plate)
   pressable(plate, "Hit points: open to change").addEventListener("click", () => open((s) => void s.openHitPoints()));
 $("charSwitch")?.addEventListener("click", () =>
-  open((s) => {
+  openChooser((s) => {
     s.markChooser();
     s.openPicker();
   }),
@@ -127,8 +128,6 @@ if (playerMode() === "hosted") {
 // The page at the site's root, opened later, must not take this device's characters for a table's.
 if (globalThis.JW_JOIN_HREF && !readKey(MODE_KEY)) writeKey(MODE_KEY, playerMode());
 
-const wanted = readKey("jwp_last_char");
-if (!wanted) screens().catch(() => {}); // the chooser will open, and says itself when it cannot
 const ready = listCharacters().then((list) => firstLoad(list, wanted));
 /** Starts what only a phone at a table has; a load that failed is tried again when the link is back. */
 const joinIn = () =>

@@ -1,6 +1,9 @@
 // The types of content that a pack may carry.
 import type { PackTypeKey } from "../rows";
 
+/** The largest pack file, in characters; a picked file is refused by its bytes before it is read. 24 MiB. */
+export const MAX_PACK_FILE = 24 * 1024 * 1024;
+
 /** A type of content with the words that sentences use for it. */
 export interface PackType {
   key: PackTypeKey;

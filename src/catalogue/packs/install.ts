@@ -11,7 +11,7 @@ import {
   type StoreResult,
   storeErrorText,
 } from "../../character/store";
-import { packFile, parsePackFile } from "../packfile";
+import { loadLate } from "../../core/late";
 import type { ContentPack, PackCounts } from "../rows";
 import { packsChanged } from "./layer";
 
@@ -27,6 +27,9 @@ export interface ImportedPack {
   bytes: number;
 }
 
+/** Reading and writing files is for the few who have one. */
+const packfile = () => loadLate(() => import("../packfile"), "parsePackFile");
+
 type ImportResult = StoreResult<ImportedPack, Omit<ImportedPack, "bytes">>;
 
 /**
@@ -34,7 +37,10 @@ type ImportResult = StoreResult<ImportedPack, Omit<ImportedPack, "bytes">>;
  * id that is installed with "collision" and the new pack's `id`, `name` and `counts`. Never rejects.
  */
 export async function importPackText(text: string, opts?: PackImportOptions): Promise<ImportResult> {
-  const parsed = parsePackFile(text, opts);
+  const reader = await packfile().catch(() => null);
+  if (!reader)
+    return fail(0, "offline", "what reads such files could not be loaded. Try again once the connection is back.");
+  const parsed = reader.parsePackFile(text, opts);
   if (!parsed.ok) return parsed as StoreRefusal<never>;
   const [pack, written] = await install(parsed.data, opts?.onCollision);
   const { id, name, counts, bytes } = pack;
@@ -84,7 +90,7 @@ export async function exportPack(id: string): Promise<StoreResult<TextFile>> {
   const pack = await getPack(id);
   if (!pack.ok) return pack as StoreRefusal<never>;
   try {
-    return ok(packFile(pack.data));
+    return ok((await packfile()).packFile(pack.data));
   } catch (error) {
     return fail(0, "invalid", `that pack could not be written as a file: ${storeErrorText(error)}`);
   }

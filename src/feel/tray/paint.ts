@@ -2,22 +2,8 @@
 import { alpha, lighten, palette } from "../../core/palette";
 import type { DiceColor } from "../prefs";
 import { channelsOf, type DieColours, type DrawnDie, shadeRamp } from "../solids";
+import { bodyColor } from "./colour";
 import { smooth } from "./flight";
-
-/** The theme's series colour of each choice, counted from 0. Bone is the ink. */
-const SERIES: ReadonlyMap<DiceColor, number> = new Map([
-  ["oxblood", 1],
-  ["slate", 2],
-  ["umber", 3],
-  ["verdigris", 4],
-  ["brass", 5],
-]);
-
-/** The colour that the theme in force gives to the dice. */
-export function bodyColor(choice: DiceColor): string {
-  const { series, ink } = palette();
-  return series[SERIES.get(choice) ?? -1] || ink;
-}
 
 /** How bright a hex colour looks, 0 to 1. */
 function brightness(color: string): number {

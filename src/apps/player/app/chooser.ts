@@ -5,8 +5,8 @@ import { displayName } from "../../../character/record";
 import type { CharacterListing, StrictListing } from "../../../character/store";
 import { isStranger } from "../../../core/bus/stranger";
 import { button, card, el, hint, row, way, ways } from "../../../core/elements";
-import { renderFamily } from "../../../link/family";
-import { openAboutSheet } from "./about";
+import { loadLate } from "../../../core/late";
+import { open } from "../main/later";
 import { askPlayerName, named, savedPlayerName } from "./about/name";
 import {
   char,
@@ -17,15 +17,9 @@ import {
   removeCharacter,
   storeCapabilities,
 } from "./app";
-import { backupAll, restoreBackup } from "./backup";
-import { openPregens, startLocalCharacter } from "./create";
 import { readKey, writeKey } from "./device";
-import { openCharacterFileSheet } from "./files";
 import { hooks } from "./hooks";
-import { goConnect, joinAgain, joinTable, openBringSheet, openJoinSheet } from "./join";
-import { openContentPackSheet } from "./packsheet";
 import { hasUnsavedEdits, loadCharacter, markReadOnly, setCharacter, setPlayerMode } from "./save";
-import { openSettings } from "./settings";
 import { closeSheet, sheet, toast } from "./sheets";
 import { ROOMS } from "./tabs/rooms";
 
@@ -117,7 +111,7 @@ function draw(body: HTMLElement, note: string | null): void {
 
 /** Offered once there is a guided build to lead into. */
 const createButton = (): HTMLElement[] =>
-  hooks.openBuild ? [button("Create a character", startLocalCharacter, "primary block")] : [];
+  hooks.openBuild ? [button("Create a character", () => open((s) => s.startLocalCharacter()), "primary block")] : [];
 
 // ---------------------------------------------------------------- the characters
 
@@ -134,7 +128,8 @@ function fill(drawing: Drawing, listed: StrictListing | null): void {
     const on = row(button("Try again", again));
     list.append(el("p", "told warn", why), on);
     // Not while the table is away: a page that is left then may not come back.
-    if (isAtTable()) void isStranger().then((isOne) => isOne && on.append(button("Join again", joinAgain)));
+    if (isAtTable())
+      void isStranger().then((isOne) => isOne && on.append(button("Join again", () => open((s) => s.joinAgain()))));
     return;
   }
   const rows = [...listed].sort((a, b) => (keyOf(a) < keyOf(b) ? -1 : keyOf(a) > keyOf(b) ? 1 : 0));
@@ -241,7 +236,8 @@ function welcome(elsewhere: string): HTMLElement[] {
   if (isTable) {
     // Heroes that were played on this device alone are a tap away.
     void localCharacters().then((own) => {
-      if (own.length) have.append(button("Bring one from this phone", () => openBringSheet(openCharacter), "block"));
+      if (own.length)
+        have.append(button("Bring one from this phone", () => open((s) => s.openBringSheet(openCharacter)), "block"));
       have.append(
         hint(
           elsewhere ||
@@ -249,11 +245,15 @@ function welcome(elsewhere: string): HTMLElement[] {
         ),
       );
     });
-  } else have.append(button("I have one as a file", () => openCharacterFileSheet(), "block"));
+  } else have.append(button("I have one as a file", () => open((s) => s.openCharacterFileSheet()), "block"));
   return [
     ...(isTable ? [] : [el("p", null, `${whatIsHere()} and the rules - free, offline, no account.`)]),
     ...createButton(),
-    button("Play a ready-made hero", () => void openPregens(), hooks.openBuild ? "block" : "primary block"),
+    button(
+      "Play a ready-made hero",
+      () => open((s) => void s.openPregens()),
+      hooks.openBuild ? "block" : "primary block",
+    ),
     have,
     ...(isTable || !globalThis.JW_SUITE ? [] : [otherSpaces()]),
   ];
@@ -262,10 +262,12 @@ function welcome(elsewhere: string): HTMLElement[] {
 function otherSpaces(): HTMLElement {
   const host = el("div");
   const made = card("Not playing a character?", host);
-  renderFamily(host, "player").catch((failure) => {
-    console.error("[player] spaces list unavailable", failure);
-    made.remove();
-  });
+  loadLate(() => import("../../../link/family"), "renderFamily")
+    .then(({ renderFamily }) => renderFamily(host, "player"))
+    .catch((failure) => {
+      console.error("[player] spaces list unavailable", failure);
+      made.remove();
+    });
   return made;
 }
 
@@ -289,17 +291,17 @@ function moreTools(again: () => void): HTMLDetailsElement {
             way(
               importFile ? "Export or import a file" : "Export a file",
               "A copy you keep. Nothing is moved or deleted.",
-              openCharacterFileSheet,
+              () => open((s) => s.openCharacterFileSheet()),
             ),
           ]
         : []),
-      way("Content packs", "Your own spells, items and monsters. They stay on this device.", openContentPackSheet),
+      way("Content packs", "Your own spells, items and monsters. They stay on this device.", () =>
+        open((s) => s.openContentPackSheet()),
+      ),
       ...(importFile
         ? [
-            way(
-              "Ready-made heroes",
-              "Three finished level-1 characters to play straight away.",
-              () => void openPregens(),
+            way("Ready-made heroes", "Three finished level-1 characters to play straight away.", () =>
+              open((s) => void s.openPregens()),
             ),
           ]
         : []),
@@ -307,15 +309,17 @@ function moreTools(again: () => void): HTMLDetailsElement {
     ...(importFile
       ? [
           row(
-            button("Back up every character", () => void backupAll()),
-            button("Restore a backup", async () => (await restoreBackup()) && again()),
+            button("Back up every character", () => open((s) => void s.backupAll())),
+            button("Restore a backup", () => open(async (s) => (await s.restoreBackup()) && again())),
           ),
           hint("One file holding every character on this device. Restoring adds; it never overwrites."),
         ]
       : []),
     ways(
-      way("Settings", "Theme, text size, dice, sound and vibration.", openSettings),
-      way("About & licences", "Who made the rules content in this app, and under what licence.", openAboutSheet),
+      way("Settings", "Theme, text size, dice, sound and vibration.", () => open((s) => s.openSettings())),
+      way("About & licences", "Who made the rules content in this app, and under what licence.", () =>
+        open((s) => s.openAboutSheet()),
+      ),
     ),
   );
   return more;
@@ -329,12 +333,13 @@ function switchCard(): HTMLElement {
       hint("Open the characters kept on this device instead. Nothing on the DM's server is changed or removed."),
       row(button("Use this device", () => void setPlayerMode("local"))),
     );
-  const join = async () => {
-    if (goConnect()) return;
-    if ((await localCharacters()).length)
-      openJoinSheet(); // they may come along
-    else void joinTable();
-  };
+  const join = () =>
+    open(async (s) => {
+      if (s.goConnect()) return;
+      if ((await localCharacters()).length)
+        s.openJoinSheet(); // they may come along
+      else void s.joinTable();
+    });
   return card(
     "Join a DM's table",
     hint("Open the characters on the DM's server instead. The characters on this device are kept."),

@@ -1,10 +1,12 @@
 // The open character as the rules work it out: once after each change, for every screen that shows it.
+import { loadLate } from "../../../core/late";
 import { type Drawn, painted, type Repaint } from "../../../core/repaint";
-import { buildSheet, loadRefs } from "../../../rules/sheet";
 import { sheetKey } from "../../../rules/sheetkey";
 import type { RulesRefs, Sheet } from "../../../rules/types";
 import { char, fire, onChar } from "./app";
 
+/** What works a sheet out. As large as the rest of a first page, so it comes with the first character. */
+let rules: typeof import("../../../rules/sheet") | null = null;
 let refs: RulesRefs | null = null; // as they last arrived
 let made: { s: Sheet; key: string } | null = null;
 let isFresh = false; // nothing was reported since the last look
@@ -15,10 +17,10 @@ let reading: Promise<boolean> | null = null;
  * until the rules have arrived. Throws as `buildSheet` does.
  */
 export function derived(): Sheet | null {
-  if (!char || !refs) return null;
+  if (!char || !rules || !refs) return null;
   if (isFresh && made?.s.char === char) return made.s;
   const key = sheetKey(char);
-  if (made?.s.char !== char || made.key !== key) made = { s: buildSheet(char, refs), key };
+  if (made?.s.char !== char || made.key !== key) made = { s: rules.buildSheet(char, refs), key };
   isFresh = true;
   return made.s;
 }
@@ -37,14 +39,24 @@ onChar(lookAgain);
 
 /** Reads the rules again, which costs nothing while they stand. Answers whether they are others than before; never rejects. */
 export function renewRules(): Promise<boolean> {
-  reading ??= loadRefs().then((next) => {
-    reading = null;
-    const isNews = !refs || Object.entries(next).some(([list, rows]) => refs?.[list as keyof RulesRefs] !== rows);
-    refs = next;
-    if (isNews) made = null;
-    return isNews;
-  });
+  reading ??= readRules()
+    .catch((failure) => {
+      console.error("[player] the rules did not load", failure);
+      return false; // the next repaint asks again
+    })
+    .finally(() => {
+      reading = null;
+    });
   return reading;
+}
+
+async function readRules(): Promise<boolean> {
+  rules ??= await loadLate(() => import("../../../rules/sheet"), "buildSheet");
+  const next = await rules.loadRefs();
+  const isNews = !refs || Object.entries(next).some(([list, rows]) => refs?.[list as keyof RulesRefs] !== rows);
+  refs = next;
+  if (isNews) made = null;
+  return isNews;
 }
 
 /** To be told when something beside the lists changed that the rules read: every screen is drawn again, though nothing was edited. */

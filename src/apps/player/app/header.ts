@@ -70,7 +70,7 @@ const paint = soon(
 /** Repaints name, picture and figures from the open character. Screens call `hooks.refreshHeader`. */
 export function refreshHeader(): void {
   paint();
-  void renewRules().then((isNews) => isNews && paint());
+  if (char) void renewRules().then((isNews) => isNews && paint());
 }
 
 function paintFigures(s: Sheet): void {

@@ -2,10 +2,13 @@
 // there when the table is not.
 
 export { openHitPoints } from "../play/hpsheet";
-export { markChooser, movedAway, openPicker } from "./chooser";
-export { nameCharacter } from "./create";
-export { offerFileRescue } from "./files";
+export { openAboutSheet } from "./about";
+export { backupAll, restoreBackup } from "./backup";
+export { nameCharacter, openPregens, startLocalCharacter } from "./create";
+export { offerFileRescue, openCharacterFileSheet } from "./files";
 export { openCondition } from "./header/conditionsheet";
+export { goConnect, joinAgain, joinTable, openBringSheet, openJoinSheet } from "./join";
 export { boot as bootLinks } from "./linkapps";
 export { openNameMenu } from "./menu";
 export { openContentPackSheet } from "./packsheet";
+export { openSettings } from "./settings";

@@ -6,7 +6,7 @@ import { isPhysical, setPhysical } from "../../../core/physdice";
 import { haptic, sound } from "../../../feel/feel";
 import { type DiceColor, pref, reducedMotion, setPref } from "../../../feel/prefs";
 import { play } from "../../../feel/tray";
-import { bodyColor } from "../../../feel/tray/paint";
+import { bodyColor } from "../../../feel/tray/colour";
 import { familyList, takesHeroes } from "./linkapps";
 import { sheet, toast } from "./sheets";
 

@@ -33,7 +33,7 @@ export function sheetTab(plan: SheetTabPlan): Required<TabModule> {
 
   const refresh = () => {
     repaint?.();
-    void renewRules().then((isNews) => isNews && repaint?.());
+    if (char) void renewRules().then((isNews) => isNews && repaint?.());
   };
 
   return {

@@ -9,7 +9,7 @@ import { reopenId } from "../app/reopen";
 import { loadCharacter } from "../app/save";
 import { toast } from "../app/sheets";
 import { openTab } from "../app/tabs";
-import { open } from "./later";
+import { openChooser } from "./later";
 
 /** Opens the character of last time, an unfinished one that only this phone has, or the chooser. Never rejects. */
 export async function firstLoad(list: unknown, wanted: string | null): Promise<void> {
@@ -19,7 +19,7 @@ export async function firstLoad(list: unknown, wanted: string | null): Promise<v
   // It says itself why it could not. Whatever else happens, the player gets to choose.
   if (id) await loadCharacter(id).catch((failure) => console.error("[player] no character was opened", failure));
   // While all this was on its way, the DM may have handed over another one.
-  if (!char) return open((s) => char || s.openPicker());
+  if (!char) return openChooser((s) => char || s.openPicker());
   // Somebody left the build half-way: an empty sheet would not tell them how to go on.
   if (char.id === id && !char.name.trim() && !char.build?.done) {
     toast("your unfinished character was kept on this phone - carry on building");

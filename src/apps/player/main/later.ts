@@ -1,23 +1,33 @@
 import { loadLate } from "../../../core/late";
 import { toast } from "../app/sheets";
 
-type Screens = typeof import("../app/screens");
-
-let loading: Promise<Screens> | null = null;
-
-/** The screens that open on a press. A load that failed is tried again by the next call. */
-export function screens(): Promise<Screens> {
-  loading ??= loadLate(() => import("../app/screens"), "openPicker").catch((failure) => {
-    loading = null;
-    throw failure;
-  });
-  return loading;
+/** Loads a module at the first call. A load that failed is tried again by the next one. */
+function once<Module extends object>(load: () => Promise<Module>, has: string & keyof Module): () => Promise<Module> {
+  let loading: Promise<Module> | null = null;
+  return () => {
+    loading ??= loadLate(load, has).catch((failure) => {
+      loading = null;
+      throw failure;
+    });
+    return loading;
+  };
 }
 
-/** Has one of them open, or says why it cannot. */
-export function open(use: (loaded: Screens) => void): void {
-  screens().then(use, (failure) => {
-    console.error("[player] screens failed to load", failure);
-    toast("that could not be loaded - try again once the connection is back", "bad");
-  });
-}
+/** The screens that open on a press. */
+export const screens = once(() => import("../app/screens"), "openHitPoints");
+
+/** The characters to choose from: the first thing that a new player sees, and so without the screens behind it. */
+const chooser = once(() => import("../app/chooser"), "openPicker");
+
+/** Has one of a module's screens open, or says why it cannot. */
+const opener =
+  <Module>(load: () => Promise<Module>) =>
+  (use: (loaded: Module) => void): void => {
+    load().then(use, (failure) => {
+      console.error("[player] screens failed to load", failure);
+      toast("that could not be loaded - try again once the connection is back", "bad");
+    });
+  };
+
+export const open = opener(screens);
+export const openChooser = opener(chooser);

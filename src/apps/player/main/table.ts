@@ -11,7 +11,7 @@ import { catchUp } from "../app/save/refresh";
 import { open as openLife } from "../app/save/state";
 import { closeSheet, toast } from "../app/sheets";
 import { openTab, refreshTabs } from "../app/tabs";
-import { open } from "./later";
+import { openChooser } from "./later";
 
 /** Hears every message, before the board does. */
 export const hearTable: MessageHandler = (msg, meta) => {
@@ -61,7 +61,7 @@ async function openAssigned(id: string): Promise<void> {
 /** Closes the open character, which lives on another device now. */
 function letGo(how: string): void {
   const id = char?.id;
-  open((s) => char && char.id === id && s.movedAway(char.name, how));
+  openChooser((s) => char && char.id === id && s.movedAway(char.name, how));
 }
 
 /** A phone that was away may have missed that its character went to another one. */

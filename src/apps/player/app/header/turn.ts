@@ -3,9 +3,9 @@
 import { isDead } from "../../../../character/record";
 import { $, button, el } from "../../../../core/elements";
 import { buzz } from "../../../../feel/feel";
-import { loadSheet } from "../../../../rules/sheet";
 import { rollInitiative } from "../../rolls/initiative";
 import { board, char, storeCapabilities } from "../app";
+import { derived, renewRules } from "../derived";
 import { toast } from "../sheets";
 import { isMyTurn, isSeated } from "./seat";
 
@@ -70,6 +70,7 @@ function initiativeButton(): HTMLElement {
 async function rollMine(): Promise<void> {
   const asking = char;
   if (!asking) return toast("open a character first");
-  const s = await loadSheet(asking);
-  if (char?.id === asking.id) await rollInitiative(s);
+  await renewRules();
+  const s = char?.id === asking.id && derived();
+  if (s) await rollInitiative(s);
 }
