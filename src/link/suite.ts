@@ -258,6 +258,15 @@ export async function handOff(id: string, item: OutgoingFile): Promise<Outcome<{
   return { ok: true, via: "app" };
 }
 
+/** Whether something waits in a space's inbox. */
+export function hasMail(id: SpaceId): boolean {
+  try {
+    return localStorage.getItem(inboxOf(id)) !== null;
+  } catch {
+    return false; // storage refuses, so nothing can have been put there either
+  }
+}
+
 /** Takes everything out of a space's inbox, an unreadable one included. */
 export function takeInbox(id: SpaceId): WaitingItem[] {
   try {

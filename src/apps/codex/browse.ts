@@ -6,7 +6,8 @@ import { icon } from "../../core/icons";
 import { fillList } from "../../core/longlist";
 import { counted } from "../../core/words";
 import type { BrowseFilters, ListRow, SortId } from "./corpus";
-import { type BrowseKind, NOUN, openFilters, describe as wordsFor } from "./filters";
+import { type BrowseKind, NOUN, describe as wordsFor } from "./filters";
+import { open } from "./later";
 import { pickRandom } from "./reader";
 import { failedNote, rowEl, statusLine } from "./rows";
 import { app } from "./state";
@@ -195,10 +196,11 @@ async function openSheet(kind: BrowseKind): Promise<void> {
     const found = await app.corpus.list(kind, { ...filters, name: view.name }, "name");
     return found?.count ?? null;
   };
-  openFilters(kind, view.filters, facets, count, (filters) => {
+  const apply = (filters: BrowseFilters) => {
     view.filters = filters;
     refreshBrowse(kind);
-  });
+  };
+  open((s) => s.openFilters(kind, view.filters, facets, count, apply));
 }
 
 /** Asks for the list again and paints it; nothing before the first visit. */

@@ -1,7 +1,7 @@
 // Entries that somebody sent.
 import type { LinkEnvelope } from "../../link/link";
 import type { KindId } from "../../reading/links";
-import { type Handled, openImportSheet } from "../shared/linkui";
+import { type Handled, listenForLinks, openImportSheet } from "../shared/linkui";
 import { closeAllSheets } from "../shared/shell";
 import { showReceived } from "./reader";
 import { readEntry } from "./received";
@@ -11,7 +11,7 @@ import { app } from "./state";
  * Opens the entry that a link means, or else the copy it carries. Waits until the entry's kind has loaded before it calls
  * one missing.
  */
-export async function handleEntry(env: LinkEnvelope): Promise<Handled> {
+async function handleEntry(env: LinkEnvelope): Promise<Handled> {
   const read = readEntry(env.payload);
   if (!read.ok) return read;
   const { ref, record } = read;
@@ -41,4 +41,12 @@ export function openImport(): void {
     title: "Open a Kestrelon link",
     hint: "Choose a .kestrelon.json file, or paste a code (it starts with KRV1.) that someone sent you.",
   });
+}
+
+let isListening = false;
+
+/** Takes what the app is opened with or sent, from the first call on. */
+export function takeLinks(): void {
+  if (!isListening) listenForLinks({ appId: "codex", accepts: ["entry"], handle: handleEntry });
+  isListening = true;
 }

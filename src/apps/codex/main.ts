@@ -4,13 +4,11 @@ import { iconButton } from "../../core/elements";
 import { fold } from "../../core/fold";
 import type { KindId } from "../../reading/links";
 import { makeLinker } from "../../reading/links";
-import { listenForLinks } from "../shared/linkui";
 import { mountShell, shell, WIDE } from "../shared/shell";
 import { refreshBrowse, renderBrowse } from "./browse";
 import { type ProgressMessage, type ReadyMessage, startCorpus } from "./client";
 import { card } from "./dice";
 import { type BrowseKind, NOUN } from "./filters";
-import { handleEntry } from "./incoming";
 import { loadAhead, open } from "./later";
 import { applyLook } from "./look";
 import { buildReader, fitReader, openRecord, readerBack, readerSteps, redrawRecord, uncoverList } from "./reader";
@@ -141,7 +139,6 @@ function boot(): void {
     if (isOnSearch()) paintHome();
   };
   app.idOf = (kind, name) => app.names.get(nameKey(kind, name)) ?? -1;
-  listenForLinks({ appId: "codex", accepts: ["entry"], handle: handleEntry });
 }
 
 globalThis.__cx = app;
