@@ -191,8 +191,9 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
     const key = url.searchParams.get("key");
     if (key !== null) {
       const found = keys.open(key, addressOf(c));
-      if (found === "wrong") return c.text("This table does not know that key. Ask your DM for the current link.", 403);
-      if (found === "locked") return c.text("Too many wrong keys. Wait a few minutes, then open your DM's link.", 403);
+      // That page says what is wrong, and takes the right link or code.
+      if (found === "wrong") return c.redirect("/connect.html#refused");
+      if (found === "locked") return c.redirect("/connect.html#locked");
       admit(c, found);
       // The key leaves the address, so that it is in no bookmark, picture of the screen or history.
       url.searchParams.delete("key");

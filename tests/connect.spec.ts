@@ -74,5 +74,7 @@ test("tells a wrong key from a table that is away, and lets the player go there 
   table.intercept(null);
   await box.fill(`http://127.0.0.1:${table.port}/?key=wrong`);
   await join.click();
-  await expect(page.getByText("This table does not know that key.")).toBeVisible();
+  await page.waitForURL(/127\.0\.0\.1.*connect\.html/);
+  await expect(status).toHaveText(/^The table did not accept that\. Ask your DM for their link/);
+  await expect(page.getByLabel("Join code or link")).toHaveValue("");
 });

@@ -70,8 +70,9 @@ export function fitHandout(el: Element): HandoutFit | null {
 
   const apply = (img: number | null, size: number) => {
     if (picture && img) picture.style.maxHeight = `${img}vh`;
-    if (words) words.style.fontSize = `${size}vh`;
-    if (title) title.style.fontSize = `${clamp(1.6 * size, 3, 5).toFixed(2)}vh`;
+    // On a phone that would be too small to read: its card scrolls instead.
+    if (words) words.style.fontSize = `max(${size}vh, 0.875rem)`;
+    if (title) title.style.fontSize = `max(${clamp(1.6 * size, 3, 5).toFixed(2)}vh, 1.125rem)`;
   };
   const fit = fitSteps((img, size) => {
     apply(img, size);

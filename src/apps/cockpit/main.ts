@@ -13,6 +13,7 @@ import {
   sessionSetCid,
   sessionWritable,
 } from "../../core/bus/session";
+import { isStranger } from "../../core/bus/stranger";
 import { die } from "../../core/chance";
 import { $, button, el, h } from "../../core/elements";
 import { applyPrefs } from "../../feel/prefs";
@@ -46,6 +47,8 @@ declare global {
 }
 
 applyPrefs();
+// The start page is this one only for the DM. By its own name anybody can open it.
+if (!location.pathname.endsWith("/index.html") && (await isStranger())) await refuse();
 watchUpdates(() => location.reload());
 const bus = createBus("dm");
 sessionExpectWrites();
@@ -167,10 +170,11 @@ function showRooms(): void {
   }
 }
 
-/** Whoever has no DM's key sees why nothing is here. */
-function refuse(): void {
-  root.className = "";
-  root.append(
+/** Whoever has no DM's key sees why nothing is here. Never ends: nothing else starts there. */
+function refuse(): Promise<never> {
+  const page = $("cockpit")!;
+  page.className = "";
+  page.append(
     h("main", { class: "jw-pane" }, [
       h("div", { class: "jw-empty" }, [
         el("h1", null, "This is the DM's window"),
@@ -179,6 +183,8 @@ function refuse(): void {
       ]),
     ]),
   );
+  $("jwBoot")?.remove();
+  return new Promise(() => {});
 }
 
 function start(): void {
@@ -226,6 +232,6 @@ function start(): void {
   globalThis.__jwc = { w, board };
 }
 
-if (sessionOnline() && !sessionWritable()) refuse();
-else start();
+if (sessionOnline() && !sessionWritable()) await refuse();
+start();
 $("jwBoot")?.remove();

@@ -343,10 +343,20 @@ function cameBack(): boolean {
   }
 }
 
+/** Why the table that serves this page sent a player here instead of letting them in; null when it did not. */
+function refusalHere(): JoinFailure | null {
+  const why = location.hash.slice(1);
+  if (why !== "refused" && why !== "locked") return null;
+  history.replaceState(null, "", location.pathname); // a reload is a new start
+  return why;
+}
+
 /** Starts the page: goes back to the last table, or offers it to a player who just came from there. */
 export async function init(): Promise<void> {
   setBusy(false);
   setStatus("");
+  const refusal = refusalHere();
+  if (refusal) return setStatus(failureMessage(location.origin, refusal), true);
   const { host, key } = await loadSaved();
   if (!host) return;
   box().value = host;
