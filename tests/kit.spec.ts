@@ -207,4 +207,7 @@ test("the library finds a rule by its words and opens both printings", async ({ 
   await expect(page.locator(".kit-hits .way")).toHaveCount(15);
   await field.fill("no such rule");
   await expect(page.getByText('Nothing matches "no such rule".')).toBeVisible();
+  await press(page, "Open the Codex");
+  await expect(page.getByRole("searchbox")).toBeVisible();
+  expect(new URL(page.url()).pathname).toBe("/codex.html");
 });

@@ -1,10 +1,11 @@
 // The Kit's sections for play without a DM: the oracle with its generators and log, and the library.
 import { isRecord } from "../../../character/values";
 import { die } from "../../../core/chance";
-import { button, card, el, hint } from "../../../core/elements";
+import { button, card, el, hint, way, ways } from "../../../core/elements";
 import { dropDown, labelled, textField } from "../../../core/fields";
 import { asText } from "../../../core/read";
 import { feel } from "../../../feel/feel";
+import { go } from "../../../link/suite";
 import { writeKey } from "../app/device";
 import { int, loadJson } from "./common";
 import { mountCompendium } from "./compendium";
@@ -143,10 +144,11 @@ export function buildOracle(pane: HTMLElement): void {
   pane.append(askCard(), generatorsCard(), logCard());
 }
 
-/** Fills the Library section with the compendium, or with why it did not open. */
+/** Fills the Library section with the compendium, or with why it did not open, and the way to everything else. */
 export function buildLibrary(pane: HTMLElement): void {
   const host = el("div");
-  pane.append(host);
+  const codex = way("Open the Codex", "The whole rules glossary, classes and species too.", () => void go("codex"));
+  pane.append(host, card("More rules", ways(codex)));
   try {
     mountCompendium(host);
   } catch (failure) {
