@@ -125,7 +125,7 @@ test("an entry goes into a message and comes back out of it, at a table without 
   await show(page, "spell", "Fireball");
   const shareBy = async (way: string) => {
     await page.getByRole("button", { name: "Share", exact: true }).tap();
-    await expect(dialog(page)).not.toContainText("Kestrelon DM"); // that app is not there yet
+    await expect(dialog(page)).toContainText("Save to notes in Kestrelon DM");
     await dialog(page).getByRole("button", { name: way }).tap();
   };
   await shareBy("Share as text");

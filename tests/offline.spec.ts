@@ -1,9 +1,10 @@
-import { cp, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { cp, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { createAdaptorServer } from "@hono/node-server";
 import type { Page } from "@playwright/test";
 import { serveFiles } from "../server/files";
+import { clearSite } from "../tools/version";
 import { dice, expect, test } from "./page";
 import { SITE, startTable } from "./table";
 
@@ -18,6 +19,11 @@ test("an evening alone goes on when the server is gone", async ({ open }) => {
   const table = await startTable();
   const page = await open(`${table.url}/`, { device: "phone", copy: true, expects: [/ERR_CONNECTION_REFUSED/] });
   await copied(page);
+  // What the Kit and the Pack look things up in comes in the quiet, unasked.
+  await page.waitForFunction(async () => {
+    const kept = await Promise.all(["items", "monsters"].map((name) => caches.match(`/data/${name}.json`)));
+    return kept.every(Boolean);
+  });
   await table.close();
 
   await page.getByRole("button", { name: "Play a ready-made hero" }).tap();
@@ -30,6 +36,11 @@ test("an evening alone goes on when the server is gone", async ({ open }) => {
   await page.getByRole("button", { name: "Roll Perception, +3, proficient" }).tap();
   await expect(page.locator("#rollCard .rc-total")).toHaveText("14");
 
+  await page.getByRole("tab", { name: "Table" }).tap();
+  await page.getByRole("button", { name: "Add monster" }).tap();
+  await page.getByLabel("Search the bestiary").fill("goblin");
+  await page.getByRole("button", { name: "Add Goblin, challenge rating 1/4" }).tap();
+  await expect(page.locator("#toast")).toHaveText("added Goblin");
   await page.goto(`${table.url}/?key=x`); // an old link of the DM's
   await page.getByRole("tab", { name: "Traits" }).tap();
   await expect(page.getByRole("button", { name: "Rage use 1 of 2, spent" })).toBeVisible();
@@ -56,9 +67,25 @@ async function serveCopy() {
   });
   await new Promise<void>((done) => server.listen(0, "127.0.0.1", done));
   const { port } = server.address() as { port: number };
+  const first = await code();
   return {
     url: `http://127.0.0.1:${port}`,
+    plainUrl: `http://table.test:${port}`,
     failing,
+    /** Builds again after a change, which is as good as any: another version's name wherever the first one stands. */
+    async build(next: string) {
+      clearSite(folder);
+      await cp(SITE, folder, { recursive: true, filter: (path) => !path.endsWith(first) });
+      await cp(join(SITE, first), join(folder, "code", next), { recursive: true });
+      for (const name of await readdir(folder, { recursive: true })) {
+        if (!/\.(?:html|js)$/.test(name) || name.startsWith(first.slice(1))) continue;
+        const text = await readFile(join(folder, name), "utf8");
+        const other = text.replaceAll(first, `/code/${next}`).replace(/(version"?(?: =|:) )"\w+"/i, `$1"${next}"`);
+        if (other !== text) await writeFile(join(folder, name), other);
+      }
+    },
+    /** Takes the first version's code away, as happens a week later. */
+    forget: () => rm(join(folder, first), { recursive: true }),
     /** Puts another version of the app on the site. */
     async publish(version: string) {
       for (const name of ["index.html", "offline.js"]) {
@@ -129,3 +156,37 @@ test("an update asks the page from before it to reload, and not one that came wi
   await expect(after.locator(".update-bar")).toHaveCount(0);
   await site.close();
 });
+
+for (const isPlain of [true, false])
+  test(`a page goes on with its own version, ${isPlain ? "over plain http" : "with the offline copy"}`, async ({
+    open,
+  }) => {
+    test.setTimeout(120_000);
+    const site = await serveCopy();
+    const page = await open(`${isPlain ? site.plainUrl : site.url}/`, {
+      ...{ device: "phone", copy: true, expects: [/^404 for /, /tab failed|not loaded|failed to load/] },
+    });
+    if (!isPlain) await copied(page);
+    await page.getByRole("button", { name: "Play a ready-made hero" }).tap();
+    await page.getByRole("button", { name: /^Torva/ }).tap();
+    await expect(page.locator("#hdrHP")).toHaveText("14/14");
+
+    await site.build("00000000ff");
+    if (!isPlain) {
+      await page.evaluate(async () => (await navigator.serviceWorker.ready).update());
+      await expect.poll(() => copies(page)).toEqual(["kestrelon-shell-00000000ff"]);
+    }
+    const bar = page.locator(".update-bar", { hasText: "Kestrelon was updated. Reload to use the new version." });
+    await page.getByRole("tab", { name: "Skills" }).tap();
+    await expect(page.getByRole("button", { name: "Roll Perception, +3, proficient" })).toBeVisible();
+    await expect(bar).toHaveCount(isPlain ? 0 : 1);
+
+    await site.forget();
+    await page.getByRole("tab", { name: "Pack" }).tap();
+    if (!isPlain) await expect(page.getByText("Greataxe").first()).toBeVisible(); // its copy has it
+    await bar.getByRole("button", { name: "Reload" }).tap();
+    await page.waitForFunction(() => document.querySelector('script[src*="/code/00000000ff/"]'));
+    await expect(page.getByRole("tab", { name: "Pack" })).toHaveAttribute("aria-selected", "true");
+    await expect(page.locator("#charNameText")).toHaveText("Torva Redmane");
+    await site.close();
+  });

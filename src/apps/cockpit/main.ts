@@ -18,7 +18,7 @@ import { die } from "../../core/chance";
 import { $, button, el, h } from "../../core/elements";
 import { applyPrefs } from "../../feel/prefs";
 import { toast } from "../shared/shell/sheets";
-import { watchUpdates } from "../shared/update";
+import { tabBefore, watchUpdates } from "../shared/update";
 import { type BoardView, mountBoard, take } from "./board";
 import { createDesk } from "./desk";
 import { mountFight, mountOrder, mountWaiting } from "./fight";
@@ -49,7 +49,7 @@ declare global {
 applyPrefs();
 // The start page is this one only for the DM. By its own name anybody can open it.
 if (!location.pathname.endsWith("/index.html") && (await isStranger())) await refuse();
-watchUpdates(() => location.reload());
+watchUpdates(() => w.panel);
 const bus = createBus("dm");
 sessionExpectWrites();
 sessionSetCid(bus.cid);
@@ -209,6 +209,8 @@ function start(): void {
     mountStory(panes.get("story")!, w),
     room("screen", mountScreen),
   );
+  const before = tabBefore();
+  for (const [panel] of PANELS) if (panel === before) open(panel);
   showRooms();
   bus.on((msg, meta) => {
     const view = msg.t === "view" ? msg : msg.t === "state:full" ? msg.view : undefined;

@@ -10,7 +10,7 @@ import type { SpaceId } from "../../core/settings";
 import { mountSuite, readySignal } from "../../link/suite";
 import { followBack } from "./shell/back";
 import { closeTopSheet, sheetsOpen } from "./shell/sheets";
-import { watchUpdates } from "./update";
+import { tabBefore, watchUpdates } from "./update";
 
 export {
   closeAllSheets,
@@ -194,7 +194,7 @@ export function mountShell(opts: ShellOptions): ShellHandle {
     () => globalThis.__jwBack?.() === true,
   );
   trackViewport(); // sheets stay above the on-screen keyboard
-  watchUpdates(() => location.reload());
+  watchUpdates(() => current?.tab.id ?? null);
 
   const handle: ShellHandle = {
     go,
@@ -216,7 +216,8 @@ export function mountShell(opts: ShellOptions): ShellHandle {
   };
   mounted = handle;
 
-  const start = opts.start ?? tabs[0]?.id;
+  const before = tabBefore();
+  const start = tabs.find(({ id }) => id === before)?.id ?? opts.start ?? tabs[0]?.id;
   if (start !== undefined) go(start);
   document.getElementById("jwBoot")?.remove();
   readySignal();

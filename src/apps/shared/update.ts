@@ -34,13 +34,40 @@ async function isReplaced(): Promise<boolean> {
   }
 }
 
+/** Per-tab storage: which tab stood open when this page was reloaded into a new version. */
+const TAB = "jw_tab_before_update";
+
+/** The tab to open again after such a reload; null at any other start. */
+export function tabBefore(): string | null {
+  try {
+    const id = sessionStorage.getItem(TAB);
+    sessionStorage.removeItem(TAB);
+    return id;
+  } catch {
+    return null; // storage refuses: the first tab opens
+  }
+}
+
+/** Reloads with everything as it was: what is being typed is taken in first, as if the field were left. */
+function reloadAt(tab: string | null, reload: () => void): void {
+  const { activeElement } = document;
+  if (activeElement instanceof HTMLElement) activeElement.blur();
+  try {
+    if (tab) sessionStorage.setItem(TAB, tab);
+  } catch {
+    // the first tab opens then
+  }
+  reload();
+}
+
 /**
  * Offers to reload when the offline copy that serves this page gives way to a newer one, not when the first one comes, and
- * when a part of the page does not load since the site has another version.
+ * when a part of the page does not load since the site has another version. `tab` says which one to come back to.
  */
-export function watchUpdates(reload: () => void): void {
+export function watchUpdates(tab: () => string | null, reload = () => location.reload()): void {
+  const offer = () => showUpdateBar(() => reloadAt(tab(), reload));
   addEventListener("vite:preloadError", () => {
-    void isReplaced().then((is) => is && showUpdateBar(reload));
+    void isReplaced().then((is) => is && offer());
   });
   const offline = navigator.serviceWorker;
   if (!offline) return;
@@ -48,6 +75,6 @@ export function watchUpdates(reload: () => void): void {
   offline.addEventListener("controllerchange", () => {
     const before = known;
     known = offline.controller;
-    if (before && known && before !== known) void isNewest().then((is) => is || showUpdateBar(reload));
+    if (before && known && before !== known) void isNewest().then((is) => is || offer());
   });
 }

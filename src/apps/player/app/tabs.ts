@@ -186,7 +186,10 @@ export function initTabs(): void {
     const next = steps[steps.findIndex((tab) => idOf(tab) === current) + way];
     if (next) openTab(idOf(next));
   });
-  watchUpdates(() => void reloadApp());
+  watchUpdates(
+    () => current,
+    () => void reloadApp(),
+  );
 }
 
 /** Takes the boot screen away once something is drawn; later calls do nothing. */

@@ -1,5 +1,6 @@
 // Which character the page opens with.
 import { PROVISIONAL_RE } from "../../../character/record";
+import { tabBefore } from "../../shared/update";
 import { char } from "../app/app";
 import { readKey } from "../app/device";
 import { deviceCopyOf, unsentIds } from "../app/devicecopy";
@@ -8,13 +9,13 @@ import { hooks } from "../app/hooks";
 import { reopenId } from "../app/reopen";
 import { loadCharacter } from "../app/save";
 import { toast } from "../app/sheets";
-import { openTab } from "../app/tabs";
+import { openTab, type TabId } from "../app/tabs";
 import { openChooser } from "./later";
 
 /** Opens the character of last time, an unfinished one that only this phone has, or the chooser. Never rejects. */
 export async function firstLoad(list: unknown, wanted: string | null): Promise<void> {
   refreshHeader();
-  openTab("character");
+  openTab((tabBefore() ?? "character") as TabId);
   const id = firstId(list, wanted);
   // It says itself why it could not. Whatever else happens, the player gets to choose.
   if (id) await loadCharacter(id).catch((failure) => console.error("[player] no character was opened", failure));
