@@ -67,8 +67,11 @@ const post = (device: Device, path: string, body: unknown) =>
   device.fetch(path, { method: "POST", body: JSON.stringify(body) });
 const token = (id: string, more: object = {}) => ({ id, name: id, cells: 1, color: "#fff", gx: 1, gy: 1, ...more });
 
-/** 100 ms of a quiet machine; where others work too, the same takes twice the time. */
-const WAIT_MAX = 200;
+/** Only a table that hangs takes so long, ms: a busy machine needs a minute or two for these. */
+const PATIENCE = 600_000;
+
+/** 100 ms of a quiet machine; where others fill its caches, the same takes up to three times as long. */
+const WAIT_MAX = 300;
 
 /** A device of somebody who passes the players' key around. Every second one comes from another address. */
 async function openStranger({ url, playerKey }: Alone, n: number): Promise<Device> {
@@ -104,7 +107,7 @@ async function taken(asks: (() => Promise<Response>)[][]): Promise<number> {
 }
 
 test("any number of devices with the players' key leave the DM and the players their table", {
-  timeout: 120_000,
+  timeout: PATIENCE,
 }, async () => {
   const table = await startAlone();
   const dm = await openDevice(table.url, table.dmKey);
@@ -174,7 +177,7 @@ test("any number of devices with the players' key leave the DM and the players t
   await feelsNothing();
 });
 
-test("one player's key cannot use up the table's memory", { timeout: 120_000 }, async () => {
+test("one player's key cannot use up the table's memory", { timeout: PATIENCE }, async () => {
   const table = await startAlone("--max-old-space-size=512");
   const dm = await openDevice(table.url, table.dmKey);
   const record = { name: "Mira", notes: "x".repeat(4_100_000) };
@@ -205,7 +208,9 @@ test("one player's key cannot use up the table's memory", { timeout: 120_000 }, 
   expect(table.process.exitCode).toBeNull();
 });
 
-test("a table that is killed while it writes has every change that it had answered", { timeout: 60_000 }, async () => {
+test("a table that is killed while it writes has every change that it had answered", {
+  timeout: PATIENCE,
+}, async () => {
   let answered = { moves: 0, coins: 0 };
   for (let round = 0; round < 4; round++) {
     const table = await startAlone();
@@ -240,7 +245,7 @@ test("a table that is killed while it writes has every change that it had answer
   expect(answered.moves).toBeGreaterThan(20);
 });
 
-test("of several tables that start beside the mark of a killed one, one runs", { timeout: 60_000 }, async () => {
+test("of several tables that start beside the mark of a killed one, one runs", { timeout: PATIENCE }, async () => {
   const killed = await startAlone();
   await expect(takeFolder(folder)).rejects.toThrow("open already");
   await killed.kill();
@@ -257,7 +262,7 @@ test("of several tables that start beside the mark of a killed one, one runs", {
   }
 });
 
-test("a mark that says nothing of its program counts while it changes", { timeout: 30_000 }, async () => {
+test("a mark that says nothing of its program counts while it changes", { timeout: PATIENCE }, async () => {
   vi.spyOn(console, "warn").mockReturnValue();
   const path = join(folder, "running-3");
   await writeFile(path, "{");

@@ -97,10 +97,11 @@ function partOf(asked: Headers, tag: string, size: number): { start: number; end
   return { start: Number(first), end: last ? Math.min(Number(last), size - 1) : size - 1 };
 }
 
+/** By path. Several tables in one program, as in the tests, compress their pages once. */
+const known = new Map<string, Known>();
+
 /** Serves what lies in these folders; the first that has a file gives it. */
 export function serveFiles(served: readonly Served[]): FileServer {
-  const known = new Map<string, Known>();
-
   const remember = (path: string, stamp: string, packs: boolean): Known => {
     const before = known.get(path);
     if (before?.stamp === stamp) return before;

@@ -2,6 +2,7 @@
 // FUZZ_SECONDS=60 looks for that long; a failure prints its seed.
 import fc from "fast-check";
 import { expect, test, vi } from "vitest";
+import { effortOf } from "../../tests/effort";
 import { addClassLevel, classLevels, classLevelsLabel, totalLevel, unwindClassLevel } from "../character/charmodel";
 import { characterFile, characterSummary, parseCharacterFile } from "../character/file";
 import { blankCharacter, isDead, migrate } from "../character/record";
@@ -216,32 +217,33 @@ test(
 /** Texts made to send a careless reader over the same ground again and again. */
 test("long texts take no longer than they must", () => {
   const long = (piece: string) => piece.repeat(200_000 / piece.length);
-  const began = performance.now();
-  for (const text of [
-    " ",
-    "(",
-    "*",
-    "a ",
-    "(requires attunement",
-    "level 1 ",
-    "1d6 ",
-    "+1",
-    "choose 1 from ",
-    "&a",
-    "any ",
-    "| ",
-  ].map(long)) {
-    const row = { name: text, text, prerequisite: text, description: text, equipment: null };
-    classKeyOf(`${text})`);
-    searchText(row);
-    spellLookup(new Map(), `${text})`);
-    parseSkillChoice([text]);
-    parseAbilityString(text);
-    parseSpellTableGroups(`${text}|x\n${text}`);
-    featEligible(row, { ok: true, level: 1, scores: {} });
-    parseCompendium(
-      `<compendium><item><name>a</name><detail>${text}</detail><hp>${text}</hp><ability>${text}</ability></item></compendium>`,
-    );
-  }
-  expect(performance.now() - began).toBeLessThan(5_000);
+  const effort = effortOf(() => {
+    for (const text of [
+      " ",
+      "(",
+      "*",
+      "a ",
+      "(requires attunement",
+      "level 1 ",
+      "1d6 ",
+      "+1",
+      "choose 1 from ",
+      "&a",
+      "any ",
+      "| ",
+    ].map(long)) {
+      const row = { name: text, text, prerequisite: text, description: text, equipment: null };
+      classKeyOf(`${text})`);
+      searchText(row);
+      spellLookup(new Map(), `${text})`);
+      parseSkillChoice([text]);
+      parseAbilityString(text);
+      parseSpellTableGroups(`${text}|x\n${text}`);
+      featEligible(row, { ok: true, level: 1, scores: {} });
+      parseCompendium(
+        `<compendium><item><name>a</name><detail>${text}</detail><hp>${text}</hp><ability>${text}</ability></item></compendium>`,
+      );
+    }
+  });
+  expect(effort).toBeLessThan(5000);
 });

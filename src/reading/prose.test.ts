@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { effortOf } from "../../tests/effort";
 import { runIn, untag } from "./prose";
 
 test("markup gives way to the words in it, and takes no time over a hostile text", () => {
@@ -8,10 +9,11 @@ test("markup gives way to the words in it, and takes no time over a hostile text
     ["{@x {@item Rope}", "{@item Rope"],
   ] as const;
   for (const [written, shown] of cases) expect(untag(written)).toBe(shown);
-  const start = performance.now();
-  for (const bit of ["{@", "{@a ", "{@a b|", "{@a  "]) untag(bit.repeat(1_000_000));
-  for (const bit of ["A ", "(", "A.", " "]) runIn(bit.repeat(1_000_000));
-  expect(performance.now() - start).toBeLessThan(2000);
+  const effort = effortOf(() => {
+    for (const bit of ["{@", "{@a ", "{@a b|", "{@a  "]) untag(bit.repeat(1_000_000));
+    for (const bit of ["A ", "(", "A.", " "]) runIn(bit.repeat(1_000_000));
+  });
+  expect(effort).toBeLessThan(2000);
 });
 
 test("a line opens with a head only when its words are a name", () => {

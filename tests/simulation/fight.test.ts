@@ -5,8 +5,9 @@ import { simulate } from "./fight/run";
 const only = Number(process.env.SEED);
 const seeds = only ? [only] : Array.from({ length: 200 }, (_, i) => i + 1);
 
-test("a fight is paid for, suffered and shown exactly once, whatever wire and pages do", {
-  timeout: 180_000,
-}, async () => {
-  for (const seed of seeds) expect(await simulate(seed, 80), `seed ${seed}`).toEqual([]);
-});
+test.each(seeds)(
+  "a fight is paid for, suffered and shown exactly once, whatever wire and pages do: seed %i",
+  async (seed) => {
+    expect(await simulate(seed, 80)).toEqual([]);
+  },
+);

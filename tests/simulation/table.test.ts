@@ -6,8 +6,8 @@ import { makeWorld, type Screen } from "./world";
 const only = Number(process.env.SEED);
 const seeds = only ? [only] : Array.from({ length: 300 }, (_, i) => i + 1);
 
-test("no edit is lost, none counts twice, and no character is written over another", { timeout: 180_000 }, async () => {
-  for (const seed of seeds) expect(await simulate(seed, 150), `seed ${seed}`).toEqual([]);
+test.each(seeds)("no edit is lost, none counts twice, no character is written over another: seed %i", async (seed) => {
+  expect(await simulate(seed, 150)).toEqual([]);
 });
 
 test("two windows that start from one copy without its base both keep their edits", async () => {
@@ -94,6 +94,38 @@ test("a page that closes while a save is under way loses neither that nor what c
     void world.open(phone, () => {}).save.loadCharacter("Ana"); // which makes up for what the browser dropped
     await world.pass(5000);
     expect(world.sheets.get("Ana")?.coins.gp, `seed ${seed}`).toBe(11);
+  }
+});
+
+test("a table that refuses a save may have taken the same from the page's last word", async () => {
+  for (let seed = 1; seed <= 8; seed++) {
+    const world = await makeWorld(seed, 1);
+    const phone = world.devices[0]!;
+    phone.storage.texts.set("jwp_mode", "hosted");
+    const screen = world.open(phone, () => {});
+    const earn = (gp: number) => {
+      screen.app.char!.coins.gp += gp;
+      screen.save.markDirty();
+    };
+    await world.pass(1000);
+    screen.save.openNew();
+    void screen.nameCharacter("Ana");
+    await world.pass(5000);
+
+    const { save } = world.characters;
+    world.characters.save = async () => {
+      world.characters.save = save;
+      return { ok: false, status: 409, code: "full", error: "no room" };
+    };
+    earn(100);
+    await world.pass(901); // its save is out
+    screen.leave();
+    await world.pass(5000);
+    screen.freeze(false); // it is back, and hears of the refusal
+    await world.pass(1000);
+    earn(1);
+    await world.pass(60_000);
+    expect(world.sheets.get("Ana")?.coins.gp, `seed ${seed}`).toBe(101);
   }
 });
 

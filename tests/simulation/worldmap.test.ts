@@ -283,11 +283,12 @@ async function play(seed: number, log?: string[]): Promise<string[]> {
 const only = Number(process.env.SEED);
 const seeds = only ? [only] : Array.from({ length: 100 }, (_, i) => i + 1);
 
-test("no stroke, pin or group of two DMs is lost, and players see what is theirs", { timeout: 120_000 }, async () => {
-  for (const seed of seeds) {
+test.each(seeds)(
+  "no stroke, pin or group of two DMs is lost, and players see what is theirs: seed %i",
+  async (seed) => {
     const log: string[] | undefined = only ? [] : undefined;
     const wrong = await play(seed, log);
     if (wrong.length && log) console.log(log.join("\n"));
-    expect(wrong, `seed ${seed}`).toEqual([]);
-  }
-});
+    expect(wrong).toEqual([]);
+  },
+);

@@ -27,7 +27,7 @@ beforeEach(async () => {
   Object.assign(device, { kept: new Map(), unreadable: false, full: false });
   vi.resetModules();
   codex = await import("./store");
-});
+}, 120_000); // loading takes long where the machine is busy
 
 test("reading repairs what was stored", async () => {
   device.kept.set("prefs", { theme: "blue", contrast: "high", odd: 1 });

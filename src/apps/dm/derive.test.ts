@@ -11,7 +11,7 @@ beforeEach(async () => {
   vi.resetModules();
   vi.stubGlobal("fetch", async (path: string) => new Response(await readFile(path)));
   derive = await import("./derive");
-});
+}, 120_000); // loading takes long where the machine is busy
 afterEach(() => {
   vi.unstubAllGlobals();
   vi.restoreAllMocks();

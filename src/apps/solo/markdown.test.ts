@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { effortOf } from "../../../tests/effort";
 import { EVERYTHING } from "./adventure.fixture";
 import { MAX_TEXT } from "./format";
 import { parseMarkdown, toMarkdown } from "./markdown";
@@ -152,8 +153,9 @@ test("long nonsense takes no longer than long sense", () => {
     ["", "## a: A\n"],
   ] as const) {
     const text = `${start}${part.repeat(2 ** 20 / part.length)}!}`;
-    const began = performance.now();
-    read(text);
-    expect(performance.now() - began, text.slice(0, 60)).toBeLessThan(5000);
+    expect(
+      effortOf(() => read(text)),
+      text.slice(0, 60),
+    ).toBeLessThan(5000);
   }
 });

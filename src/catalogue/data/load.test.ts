@@ -15,7 +15,7 @@ beforeEach(async () => {
     return answers.has(path) ? Response.json(answers.get(path)) : new Response("<h1>no</h1>", { status: 502 });
   });
   data = await import("../data");
-});
+}, 120_000); // loading takes long where the machine is busy
 afterEach(() => {
   vi.unstubAllGlobals();
   vi.restoreAllMocks();

@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from "node:fs";
 import { describe, expect, test } from "vitest";
+import { effortOf } from "../../../../tests/effort";
 import type { ClassRow } from "../../../catalogue/rows";
 import { refs, type Someone, scores, sheetOf } from "../../../rules/sheet.fixture";
 import type { Sheet, SheetFeature } from "../../../rules/types";
@@ -120,9 +121,9 @@ describe("dice of a feature", () => {
     const s = fighter(5);
     const parts = ["1d6 at ", "5 (1d6, ", "8 + your ", "increases by ", "a d6 plus ", "cost: ", " ".repeat(50), "\t|"];
     for (const part of parts) {
-      const before = performance.now();
-      featureRolls({ name: "Feature", text: part.repeat(60_000 / part.length), level: 0, ...TRAIT }, s);
-      expect(performance.now() - before).toBeLessThan(1500); // what goes back and forth takes minutes
+      const text = part.repeat(60_000 / part.length);
+      const effort = effortOf(() => featureRolls({ name: "Feature", text, level: 0, ...TRAIT }, s));
+      expect(effort).toBeLessThan(1500); // what goes back and forth takes minutes
     }
   });
 });
