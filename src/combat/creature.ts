@@ -41,7 +41,10 @@ export function immuneTo(wri: string | null | undefined): ConditionId[] {
 }
 
 /** What a creature adds to a saving throw. */
-export function saveBonus(monster: MonsterRow | null | undefined, ability: AbilityKey): number {
+export function saveBonus(
+  monster: Pick<MonsterRow, AbilityKey | "saves"> | null | undefined,
+  ability: AbilityKey,
+): number {
   const printed = new RegExp(`\\b${ability} ?([-+−]\\d+)`, "i").exec(asText(monster?.saves))?.[1];
   return printed ? Number(printed.replace("−", "-")) : modOf(monster?.[ability]);
 }
@@ -66,6 +69,9 @@ export function legendaryResist(monster: Pick<MonsterRow, "traits_list"> | null 
   );
   return Number(printed.find(Boolean) ?? 0);
 }
+
+/** Uses a day that a name or a frequency states: 3 in "(3/Day)"; 0 for none. */
+export const usesPerDay = (text: string) => Number(/(\d+)\s*\/\s*day\b/i.exec(text)?.[1] ?? 0);
 
 /** An ability that comes back on a die, by the name of its action: "Fire Breath (Recharge 5–6)"; null for any other. */
 export function rechargeOf(action: string): { name: string; min: number } | null {

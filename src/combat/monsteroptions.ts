@@ -3,6 +3,7 @@
 import type { AbilityKey, MonsterAttackRow, MonsterRow, TraitRow } from "../catalogue/rows";
 import type { DamageDice } from "../core/dice/upcast";
 import { asText, isRecord } from "../core/read";
+import { usesPerDay } from "./creature";
 import { effectsFor, splitDamage } from "./effects";
 import { savedRiders } from "./effects/hitsave";
 import { FEATURES, scriptKey } from "./features";
@@ -11,7 +12,7 @@ import { parseAdvIf } from "./modes";
 import { healingParts, legendaryParts } from "./monsteroptions/borrowed";
 import { multiattackCount, proseMultiattack } from "./monsteroptions/multiattack";
 import { reachOf } from "./monsteroptions/reach";
-import { castingOf, usesPerDay } from "./monsteroptions/spells";
+import { castingOf } from "./monsteroptions/spells";
 import { addTraits } from "./monsteroptions/traits";
 import { classifyFeature, damageGroups, listOf, type Option, type OptionSlot, plainName, slug } from "./options";
 import { parseRange } from "./range";

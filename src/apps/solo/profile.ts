@@ -1,8 +1,10 @@
 // What a fight needs to know of a creature, read from a row of the bestiary or from an adventure's own block. The bestiary
 // tells much of it only in prose.
-import { ABIL_NAMES, ABILS, mod } from "../../catalogue/data";
+import { ABIL_NAMES, ABILS } from "../../catalogue/data";
 import type { AbilityKey, AbilityMap, MonsterAttackRow, MonsterRow } from "../../catalogue/rows";
+import { defencesOf, initBonus, rechargeOf, saveBonus, usesPerDay } from "../../combat/creature";
 import { splitDamage } from "../../combat/effects";
+import { modOf } from "../../combat/options";
 import { average } from "./dice";
 import type { DamagePart, InlineAttack, InlineMonster } from "./format";
 
@@ -53,16 +55,14 @@ type Monster = MonsterRow | InlineMonster;
 export function profile(monster: Monster): MonsterProfile {
   const attacks = attacksOf(monster);
   const cr = typeof monster.cr === "number" ? monster.cr : 0;
-  const dex = mod(monster.dex || 10);
-  const initBonus = "init_bonus" in monster ? monster.init_bonus : null;
   return {
     name: monster.name,
     ac: monster.ac || 10,
     hp: monster.hp || 1,
-    dex,
-    init: typeof initBonus === "number" ? initBonus : dex,
-    saves: savesOf(monster),
-    ...defencesOf(monster),
+    dex: modOf(monster.dex),
+    init: initBonus(monster),
+    saves: Object.fromEntries(ABILS.map((key) => [key, saveBonus(monster, key)])) as AbilityMap<number>,
+    ...defencesIn(monster),
     attacks,
     plan: planOf(monster, attacks),
     cr,
@@ -70,38 +70,21 @@ export function profile(monster: Monster): MonsterProfile {
   };
 }
 
-/** Modifiers from the scores, and what a text such as "DEX +5, CON +11" says instead. */
-function savesOf(monster: Monster): AbilityMap<number> {
-  const saves = Object.fromEntries(ABILS.map((key) => [key, mod(monster[key] || 10)])) as AbilityMap<number>;
-  for (const piece of (monster.saves ?? "").split(",")) {
-    const [, word, bonus] = /^\s*(str|dex|con|int|wis|cha)[a-z]*\s*([+-]\d+)/i.exec(piece) ?? [];
-    if (word) saves[word.toLowerCase() as AbilityKey] = Number(bonus) + 0;
+/** An adventure lists plain types; the bestiary also says which blows and blades count. */
+function defencesIn(monster: Monster): Pick<MonsterProfile, "resist" | "immune" | "vuln" | "nonmagic"> {
+  if ("original" in monster) {
+    const { resist, immune, vulnerable: vuln } = monster;
+    return { resist: [...resist], immune: [...immune], vuln: [...vuln], nonmagic: null };
   }
-  return saves;
-}
-
-const LISTS = { resistances: "resist", immunities: "immune", vulnerabilities: "vuln" } as const;
-const PLAIN_WEAPONS = /bludgeoning,?\s*(?:and\s+)?piercing,?\s*(?:and\s+)?slashing[^,;]*/i;
-
-function defencesOf(monster: Monster): Pick<MonsterProfile, "resist" | "immune" | "vuln" | "nonmagic"> {
-  const own = "original" in monster ? monster : null;
-  const found: ReturnType<typeof defencesOf> = {
-    resist: [...(own?.resist ?? [])],
-    immune: [...(own?.immune ?? [])],
-    vuln: [...(own?.vulnerable ?? [])],
-    nonmagic: null,
+  const printed = defencesOf(monster.wri);
+  const always = (list: Record<string, string>) => Object.keys(list).filter((type) => !list[type]);
+  const lists = ["resist", "immune", "vuln"] as const;
+  return {
+    resist: always(printed.resist),
+    immune: always(printed.immune),
+    vuln: always(printed.vuln),
+    nonmagic: lists.find((list) => Object.values(printed[list]).some((words) => /nonmagical/i.test(words))) ?? null,
   };
-  const text = "wri" in monster ? (monster.wri ?? "") : "";
-  for (const piece of text.split(";")) {
-    const [, word = "", types = ""] = /^\s*(resistances|immunities|vulnerabilities)\s*:(.*)$/is.exec(piece) ?? [];
-    if (!word) continue;
-    const list = LISTS[word.toLowerCase() as keyof typeof LISTS];
-    const isPlainOnly = /nonmagical/i.test(types);
-    if (isPlainOnly) found.nonmagic = list;
-    const words = (isPlainOnly ? types.replace(PLAIN_WEAPONS, "") : types).split(",").map((type) => type.trim());
-    found[list].push(...words.filter((type) => /^[a-z]+$/i.test(type)).map((type) => type.toLowerCase()));
-  }
-  return found;
 }
 
 // ---------------------------------------------------------------- attacks
@@ -132,8 +115,8 @@ function readAttack(row: Row): MonsterAttack | null {
     name: name.replace(LIMITS, ""),
     dmg,
     ranged: isRanged(row),
-    recharge: Number(/recharge\s+(\d)/i.exec(name)?.[1] ?? 0) || null,
-    perDay: Number(/\((\d)\/day\b/i.exec(name)?.[1] ?? 0) || null,
+    recharge: rechargeOf(name)?.min ?? null,
+    perDay: usesPerDay(name) || null,
   };
   if (row.kind === "attack") {
     if (typeof row.hit !== "number") return null;

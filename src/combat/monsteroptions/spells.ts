@@ -2,6 +2,7 @@
 
 import type { AbilityKey, MonsterRow, SpellRow } from "../../catalogue/rows";
 import { asText, isRecord } from "../../core/read";
+import { usesPerDay } from "../creature";
 import {
   listOf,
   modOf,
@@ -13,9 +14,6 @@ import {
 } from "../options";
 import { damageModFrom, healFrom, type SpellContext, spellOption } from "../spelloptions";
 import type { Cast } from "./borrowed";
-
-/** Uses a day that a name or a frequency states: 3 in "(3/Day)"; 0 for none. */
-export const usesPerDay = (text: string) => Number(/(\d+)\s*\/\s*day\b/i.exec(text)?.[1] ?? 0);
 
 /** The part of a turn that a spell's frequency names. */
 const OFTEN: readonly (readonly [RegExp, OptionSlot])[] = [
