@@ -45,7 +45,7 @@ export function saveBonus(
   monster: Pick<MonsterRow, AbilityKey | "saves"> | null | undefined,
   ability: AbilityKey,
 ): number {
-  const printed = new RegExp(`\\b${ability} ?([-+−]\\d+)`, "i").exec(asText(monster?.saves))?.[1];
+  const printed = new RegExp(`\\b${ability}[a-z]* ?([-+−]\\d+)`, "i").exec(asText(monster?.saves))?.[1];
   return printed ? Number(printed.replace("−", "-")) : modOf(monster?.[ability]);
 }
 
