@@ -29,6 +29,14 @@ export function editCard(card: HeroCard | null): void {
   const ac = numberField("AC", start.ac, null, { max: 40 });
   const max = numberField("Max HP", hp.max, null, { min: 1, max: 999 });
   const cur = numberField("Current HP", hp.cur, null, { max: 999 });
+  // Who is unhurt stays so as the maximum is typed.
+  let isWhole = hp.cur === hp.max;
+  cur.addEventListener("input", () => {
+    isWhole = false;
+  });
+  max.addEventListener("input", () => {
+    if (isWhole) cur.value = max.value;
+  });
   const temp = numberField("Temp HP", hp.temp, null, { max: 999 });
   const speed = numberField("Speed", start.speed, null, { max: 300 });
   const init = numberField("Initiative", start.init, null, { min: -10, max: 30 });
