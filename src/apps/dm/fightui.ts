@@ -147,10 +147,13 @@ function lower(f: FightRecord, before: HTMLElement | null, onward: HTMLElement):
   return h("div", { class: "dm-bar" }, [before, undone, button("More", moreMenu), onward]);
 }
 
-/** Draws a change of turns, and brings the row whose turn it is into sight. */
+/** Draws a change of turns with the row whose turn it is in sight, and what is told above the list too where both fit. */
 function commitTurn(told: string | readonly string[]): void {
   commit(told);
-  requestAnimationFrame(() => rows.querySelector(".jw-here")?.scrollIntoView({ block: "nearest" }));
+  requestAnimationFrame(() => {
+    list.scrollTop = 0;
+    rows.querySelector(".jw-here")?.scrollIntoView({ block: "nearest" });
+  });
 }
 
 function turnBar(f: FightRecord): HTMLElement {
