@@ -79,7 +79,8 @@ const people = ({ improv }: Tables) => {
   ];
 };
 
-const pools = async () => magicPools(await loadJson("items.json"));
+const items = () => loadJson("items.json"); // a large file, asked for with the form: the first roll would wait for it
+const pools = async () => magicPools(await items());
 
 const NAMES_AT_ONCE = 8;
 
@@ -217,6 +218,7 @@ export function generators(): HTMLElement[] {
     shell()?.rerender("tools");
   });
   kind.classList.add("dm-kinds");
+  if (chosen.kind === "shop" || chosen.kind === "loot") void items();
   made.again(() => void roll(known));
   const form = [...GENERATORS[chosen.kind].form(known), button("Roll", () => void roll(known), "rolls primary block")];
   return [h("div", { class: "jw-columns" }, [h("section", { class: "jw-stack" }, [kind, ...form]), made.node])];
