@@ -1,5 +1,6 @@
 // What only the DM app's screens are made of, beside core/elements and core/fields.
 import { button, el, h, way, ways } from "../../core/elements";
+import { labelled, textField } from "../../core/fields";
 import { openSheet, type SheetHandle, toast } from "../shared/shell";
 
 /** An action in a menu. */
@@ -109,6 +110,38 @@ export function numpad(opts: NumpadOptions): SheetHandle {
       else return;
       event.preventDefault();
     });
+  });
+}
+
+// ---------------------------------------------------------------- a name
+
+/** Asks for a name; blank ones are not taken. Enter confirms too. */
+export function askName(
+  title: string,
+  { value = "", max, placeholder, ok }: { value?: string; max: number; placeholder?: string; ok: string },
+  onDone: (name: string) => void,
+): void {
+  openSheet(title, (body, close) => {
+    const confirm = () => {
+      const name = field.value.trim();
+      if (!name) return field.focus();
+      close();
+      onDone(name);
+    };
+    const field = textField("Name", value, null, {
+      maxlength: max,
+      placeholder,
+      onkeydown: (event) => {
+        if (event.key !== "Enter" || event.isComposing) return;
+        event.preventDefault(); // or the key also presses the button that gets the focus back
+        confirm();
+      },
+    });
+    body.classList.add("jw-stack");
+    body.append(
+      labelled(field),
+      h("div", { class: "jw-row jw-row-end" }, [button("Cancel", close), button(ok, confirm, "primary")]),
+    );
   });
 }
 

@@ -1,15 +1,14 @@
 // The campaign's saved encounters.
 import { button, el, h } from "../../../core/elements";
-import { labelled, textField } from "../../../core/fields";
 import type { Drawn } from "../../../core/repaint";
 import * as family from "../../../link/family";
 import { makeLink } from "../../../link/link";
 import { openSendSheet } from "../../shared/linkui";
-import { confirmSheet, openSheet } from "../../shared/shell";
+import { confirmSheet } from "../../shared/shell";
 import { runEncounter } from "../fightdesk";
 import { S } from "../store";
 import type { SavedEncounter } from "../types";
-import { menu } from "../ui";
+import { askName, menu } from "../ui";
 import { dangerOf, duplicate, edit, grouped, rateEncounter, remove, rename, rowList } from "./desk";
 
 /** The list under its heading. */
@@ -49,7 +48,7 @@ function openMenu(encounter: SavedEncounter): void {
     [
       { label: "Run in Fight", run: () => void runEncounter(encounter), rank: "primary" },
       { label: "Open in the builder", run: () => edit(encounter) },
-      { label: "Rename", run: () => askName(encounter) },
+      { label: "Rename", run: () => askRename(encounter) },
       { label: "Duplicate", run: () => duplicate(encounter) },
       { label: "Send", run: () => send(encounter) },
       { label: "Delete", run: () => void askDelete(encounter), rank: "danger" },
@@ -58,25 +57,8 @@ function openMenu(encounter: SavedEncounter): void {
   );
 }
 
-function askName(encounter: SavedEncounter): void {
-  openSheet("Rename", (body, close) => {
-    const confirm = () => {
-      const name = field.value.trim();
-      if (!name) return field.focus();
-      close();
-      rename(encounter, name);
-    };
-    const field = textField("Name", encounter.name, null, {
-      maxlength: 120,
-      onkeydown: ({ key }) => key === "Enter" && confirm(),
-    });
-    body.classList.add("jw-stack");
-    body.append(
-      labelled(field),
-      h("div", { class: "jw-row jw-row-end" }, [button("Cancel", close), button("Rename", confirm, "primary")]),
-    );
-  });
-}
+const askRename = (encounter: SavedEncounter): void =>
+  askName("Rename", { value: encounter.name, max: 120, ok: "Rename" }, (name) => rename(encounter, name));
 
 function send(encounter: SavedEncounter): void {
   const env = makeLink("encounter", encounter, { from: family.app("dm").package, title: encounter.name });

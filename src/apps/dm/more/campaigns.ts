@@ -1,10 +1,10 @@
 // The list of campaigns: to switch, add, rename and delete.
 import { button, el, h } from "../../../core/elements";
-import { labelled, textField } from "../../../core/fields";
 import { counted } from "../../../core/words";
 import { confirmSheet, openSheet, toast } from "../../shared/shell";
 import { addCampaign, campaign, deleteCampaign, renameCampaign, S, switchCampaign } from "../store";
 import type { Campaign } from "../types";
+import { askName } from "../ui";
 
 /** Opens the list of campaigns: to switch, add, rename and delete. */
 export function campaignSheet(): void {
@@ -73,25 +73,5 @@ async function askToDelete(): Promise<void> {
 }
 
 /** Asks for a campaign's name. */
-function nameSheet(title: string, value: string, done: (name: string) => void): void {
-  openSheet(title, (body, close) => {
-    const save = () => {
-      const name = field.value.trim();
-      if (!name) return field.focus();
-      close();
-      done(name);
-    };
-    const field = textField("Name", value, null, {
-      maxlength: 80,
-      placeholder: "The Drowned Bell",
-      onkeydown: (event) => {
-        if (event.key === "Enter" && !event.isComposing) save();
-      },
-    });
-    body.classList.add("jw-stack");
-    body.append(
-      labelled(field),
-      h("div", { class: "jw-row jw-row-end" }, [button("Cancel", close), button("Save", save, "primary")]),
-    );
-  });
-}
+const nameSheet = (title: string, value: string, onDone: (name: string) => void): void =>
+  askName(title, { value, max: 80, placeholder: "The Drowned Bell", ok: "Save" }, onDone);
