@@ -51,7 +51,7 @@ test("Check leads to what a rewrite broke, and a renamed scene keeps its ways", 
   await id.press("Enter");
   await expect(row(page, "What was here before the salt")).toContainText("lair");
   await tab(page, "Play");
-  await press(page, /^Back out the way you came/);
+  await press(page, /^Back out on your elbows/);
   await expect(page.getByText("Scene: landing")).toBeVisible();
   await press(page, "Stop playtest");
 
