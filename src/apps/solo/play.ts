@@ -21,7 +21,7 @@ import { whenMonsters } from "./reading";
 import { canRest, canRewind } from "./rests";
 import type { Force, PendingCheck, RunRecord } from "./run";
 import { openAdventure } from "./studiostate";
-import { checkCard, prose, told } from "./ui";
+import { checkCard, gathered, prose, told } from "./ui";
 
 /** From this width on the hero's sheet stands beside the story. */
 const BESIDE = "(min-width: 800px)";
@@ -115,7 +115,7 @@ function newsOf(news: StepTold | null, hideDC: boolean): HTMLElement[] {
   if (!news) return [];
   const { card, events } = news;
   const shown = card && keepCard([card.roll], () => checkCard(card.name, card.roll, hideDC));
-  return [...(shown ? [shown] : []), ...events.map(told)];
+  return [...(shown ? [shown] : []), ...gathered(events).map(told)];
 }
 
 function continueButton(run: RunRecord, { to, events, roll, name }: PendingCheck): HTMLElement {

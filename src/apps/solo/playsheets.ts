@@ -4,24 +4,25 @@ import { button, el, h, type Telling, telling } from "../../core/elements";
 import { labelled, textArea, toggle } from "../../core/fields";
 import { own } from "../../rules/tables/namemap";
 import { namedLine } from "../shared/parts";
-import { openSheet, toast } from "../shared/shell";
+import { openSheet, shell, toast } from "../shared/shell";
 import { changed, S } from "./app";
 import { log, usables, useItem } from "./engine";
 import type { Adventure } from "./format";
 import { playState } from "./playstate";
 import { arrive } from "./playsteps";
 import { canRest, longRest, shortRest, spendHitDie } from "./rests";
-import type { EffectEvent, RunRecord } from "./run";
+import type { RunRecord } from "./run";
 import { COPIES, type CopySlot, saveCurrent, saveSlot, slots } from "./runs";
 import { loadCopy, sceneTitle } from "./setout";
 import { dateText, list, rollLine } from "./ui";
 
 const MAX_NOTE = 4000;
 
-/** Tells one thing above the scene, and draws it. */
-function tellAbove(text: string, kind: EffectEvent["kind"] = "gain"): void {
-  playState.last = { events: [{ t: "effect", text, kind }], card: null };
+/** Tells one thing above the scene, and draws it; where that has scrolled away, also where the eye is. */
+function tellAbove(text: string): void {
+  playState.last = { events: [{ t: "effect", text, kind: "gain" }], card: null };
   changed();
+  if (shell()?.pane("play")?.scrollTop) toast(text, { kind: "ok" });
 }
 
 /** Writes the player's own words into the journal; the Journal tab opens it too. */

@@ -94,11 +94,26 @@ export function checkCard(name: string, roll: ShownRoll, hideDC = false): HTMLEl
 
 const LOOKS = { gain: "told ok", loss: "told warn", flag: "told" } as const;
 
+const OF_ITEMS = /^You (?:gain|lose): /;
+
+/** The same said of several things at once is one line: "You gain: Measure of oil x6." */
+export function gathered(events: readonly EffectEvent[]): EffectEvent[] {
+  return events.flatMap((event) => {
+    const same = events.filter(({ text, why }) => text === event.text && why === event.why);
+    if (same.length < 2 || !OF_ITEMS.test(event.text)) return [event];
+    if (event !== same.at(-1)) return [];
+    return [{ ...event, text: event.text.replace(/\.$/, ` x${same.length}.`) }];
+  });
+}
+
 /** Something that happened to the hero, its reason below it as a sentence of the story. */
 export function told(event: EffectEvent): HTMLElement {
-  const { text, kind = "flag", why } = event;
+  const { text, kind = "flag", why, left } = event;
   const reason = why && (/[.!?…]["'”’]?$/.test(why) ? why : `${why}.`);
-  return h("p", { class: LOOKS[kind] }, [text, reason ? el("span", "so-why", reason) : null]);
+  return h("p", { class: LOOKS[kind] }, [
+    left ? `${text} ${left} left.` : text,
+    reason ? el("span", "so-why", reason) : null,
+  ]);
 }
 
 /** A list of lines, such as `namedLine` makes. */

@@ -71,7 +71,9 @@ function changeItem(run: RunRecord, adventure: Adventure, id: string, isGain: bo
     run.hero.items[id] = (own(run.hero.items, id) ?? 0) + 1;
     return tell("gain", `You gain: ${name}.`);
   }
-  return spendItem(run, id) ? tell("loss", `You lose: ${name}.`) : null;
+  if (!spendItem(run, id)) return null;
+  const left = own(run.hero.items, id);
+  return { ...tell("loss", `You lose: ${name}.`), ...(left && { left }) };
 }
 
 /** Takes one of an item away; false when the hero has none. */

@@ -121,6 +121,7 @@ function readEvent(from: Loose): EffectEvent {
     kind: oneOf(KINDS, from.kind),
     roll: isRecord(from.roll) ? { mod: 0, ...readRoll(from.roll) } : undefined,
     why: text(from.why, MAX.why) || undefined,
+    left: whole(from.left, 0, 9999, 0) || undefined,
   });
 }
 
