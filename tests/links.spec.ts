@@ -88,6 +88,15 @@ test("an app takes what another one left for it, once, and past an unreadable in
   await page.goto("/frame.html"); // the same space
   await expect(status(page)).toHaveText("Took Tova.");
   expect(await page.evaluate((key) => localStorage.getItem(key), inbox)).toBe(null);
+  // A battle map is larger than what browsers keep in an inbox.
+  await page.route("**/dm.html", (route) => route.fulfill({ status: 302, headers: { location: "/frame.html" } }));
+  await page.evaluate(
+    async (text) => {
+      await kit.handOff("dm", { name: "b.json", text: text + " ".repeat(12_000_000) });
+    },
+    JSON.stringify({ ...character, name: "Brin" }),
+  );
+  await expect(status(page)).toHaveText("Took Brin.");
   expect(await page.evaluate(() => kit.handOff("table", { name: "a", text: "" }))).toEqual({
     ok: false,
     error: "that is not a part of Kestrelon",

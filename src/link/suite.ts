@@ -17,6 +17,7 @@ export interface SuiteSpace {
 /** A file that waits in a space's inbox. */
 export interface WaitingItem extends IncomingItem {
   at: number; // when it was handed over, ms since the epoch
+  large?: string; // its content waits elsewhere, under this key: see large.ts
 }
 
 /** The spaces in the order of the switcher; a later one lies forward. */
@@ -238,6 +239,36 @@ function readInbox(stored: string | null): WaitingItem[] {
   }
 }
 
+function putInto(id: SpaceId, item: WaitingItem): void {
+  const items = readInbox(localStorage.getItem(inboxOf(id)));
+  localStorage.setItem(inboxOf(id), JSON.stringify([...items, item]));
+}
+
+/** Puts only a note into the inbox, for a file that it has no room for. */
+async function putNote(id: SpaceId, item: WaitingItem, file: OutgoingFile): Promise<void> {
+  const { putLarge, takeLarge } = await import("./large");
+  const { name, mime, at } = item;
+  const large = await putLarge(file);
+  try {
+    putInto(id, { name, mime, at, large });
+  } catch (failure) {
+    await takeLarge(large);
+    throw failure;
+  }
+}
+
+/** An item with its content. */
+async function whole(item: WaitingItem): Promise<WaitingItem> {
+  if (typeof item.large !== "string") return item;
+  try {
+    const { takeLarge } = await import("./large");
+    const { text, dataUrl } = await takeLarge(item.large);
+    return { ...item, ...(dataUrl ? { dataUrl } : { text: text ?? "" }) };
+  } catch {
+    return { ...item, error: "failed" };
+  }
+}
+
 /** Puts a file into a space's inbox and opens that space. On a refusal nothing opens, and the text fits into a sentence. */
 export async function handOff(id: string, item: OutgoingFile): Promise<Outcome<{ via: "app" }>> {
   const to = space(id);
@@ -249,8 +280,11 @@ export async function handOff(id: string, item: OutgoingFile): Promise<Outcome<{
     at: Date.now(),
   };
   try {
-    const items = readInbox(localStorage.getItem(inboxOf(to.id)));
-    localStorage.setItem(inboxOf(to.id), JSON.stringify([...items, waiting]));
+    try {
+      putInto(to.id, waiting);
+    } catch {
+      await putNote(to.id, waiting, item);
+    }
   } catch {
     return { ok: false, error: "this device has no room to pass that along; share it as a file" };
   }
@@ -268,11 +302,11 @@ export function hasMail(id: SpaceId): boolean {
 }
 
 /** Takes everything out of a space's inbox, an unreadable one included. */
-export function takeInbox(id: SpaceId): WaitingItem[] {
+export async function takeInbox(id: SpaceId): Promise<WaitingItem[]> {
   try {
     const stored = localStorage.getItem(inboxOf(id));
     localStorage.removeItem(inboxOf(id));
-    return readInbox(stored);
+    return await Promise.all(readInbox(stored).map(whole));
   } catch {
     // Storage refuses, so nothing can have been put there either.
     return [];

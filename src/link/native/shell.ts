@@ -176,12 +176,13 @@ export function onIncoming(handler: (items: IncomingItem[]) => void): void {
   if (typeof handler !== "function") return;
   handlers.push(handler);
   if (suiteOn() && globalThis.JW_SPACE) {
-    const waiting = takeInbox(globalThis.JW_SPACE).map(({ name, mime, text, dataUrl }) => ({
-      name,
-      mime,
-      ...(dataUrl ? { dataUrl } : { text }),
-    }));
-    if (waiting.length) setTimeout(() => deliver([handler], waiting));
+    void takeInbox(globalThis.JW_SPACE).then((items) => {
+      const waiting = items.map(({ name, mime, text, dataUrl, error }) => ({
+        ...{ name, mime, ...(error && { error }) },
+        ...(dataUrl ? { dataUrl } : { text }),
+      }));
+      if (waiting.length) setTimeout(() => deliver([handler], waiting));
+    });
   }
   if (isNative()) void drainInbox();
 }
