@@ -3,6 +3,7 @@ import { createHash } from "node:crypto";
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Rolldown } from "vite";
+import { SPACES } from "../src/link/suite";
 
 /** The page that a table serves, as browsers ask for it. */
 const START = "/";
@@ -18,6 +19,9 @@ const APPS: Readonly<Record<string, readonly string[]>> = {
   "/solo.html": ["/data", "/assets/adventures", "/assets/oracle.json"],
   "/map.html": ["/assets/maps"],
 };
+
+/** The pictures of the switcher, which every app shows. */
+const LOGOS = SPACES.map(({ logo }) => `/${logo}`);
 
 const rules = (names: readonly string[]) => names.map((name) => `/data/${name}.json`);
 
@@ -74,7 +78,7 @@ export function offlineCopy(script: string, site: string, bundle: Rolldown.Outpu
   const shell = [...follow(START), ...rules(RULES)];
   const onUse = rules(LARGE_RULES);
   const apps = Object.entries(APPS).map(([page, besides]) => {
-    const paths = [...follow(page), ...besides.flatMap((path) => filesBelow(site, path))];
+    const paths = [...new Set([...follow(page), ...LOGOS, ...besides.flatMap((path) => filesBelow(site, path))])];
     return [page, paths.filter((path) => !shell.includes(path))] as const;
   });
   const version = digest.digest("hex").slice(0, 16);
