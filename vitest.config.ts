@@ -5,5 +5,6 @@ export default defineConfig({
     include: ["{src,server,tools,tests}/**/*.test.ts"],
     environment: "node",
     testTimeout: 120_000, // for simulations on a busy machine
+    hookTimeout: 120_000,
   },
 });
