@@ -96,12 +96,31 @@ test("a new table: a map, two phones, three rounds with cover and a grapple, a r
     await pane.getByLabel("Who holds Torva Redmane").selectOption({ label: "Goblin Warrior" });
     await expect.poll(() => table.board.minis.find(({ name }) => name === "Torva Redmane")?.conds?.[0]?.esc).toBe(9);
   };
+
+  // It lets go and runs: Torva may strike after it, which comes before the page that the DM has open, with its seconds.
+  const flee = async () => {
+    await page.locator(".ck-one", { hasText: "Torva" }).click();
+    await dm.press("End grappled");
+    await page.locator(".ck-one", { hasText: "Goblin" }).click();
+    await pane.getByRole("button", { name: "Move", exact: true }).click();
+    const { gx, gy } = table.board.minis.find(({ monster }) => monster)!;
+    await dm.tap(gx + 4, gy - 4);
+    const seconds = async () => Number(/may react, (\d+) s left/.exec(await pane.innerText())?.[1]);
+    await expect.poll(seconds).toBeGreaterThan(0);
+    const text = await pane.innerText();
+    expect(text.indexOf("may react")).toBeLessThan(text.indexOf(" HP"));
+    const before = await seconds();
+    await expect.poll(async () => before - (await seconds())).toBeGreaterThan(1);
+    const goOn = pane.getByRole("button", { name: /^Go on/ });
+    while (await goOn.count()) await goOn.first().click();
+  };
   const now = page.locator(".ck-one.now b");
-  let struck = false;
+  let goblinTurns = 0;
   for (let turn = 0; turn < 9; turn++) {
     const name = await now.innerText();
     const phone = phones[name as keyof typeof phones];
     if (phone) {
+      await page.locator(".ck-one", { hasText: "Goblin" }).click(); // the DM looks something up
       await button(phone, "End my turn").tap();
       const again = button(phone, "tap again");
       await expect(async () => {
@@ -111,13 +130,14 @@ test("a new table: a map, two phones, three rounds with cover and a grapple, a r
         await expect(now).not.toHaveText(name, { timeout: 2000 });
       }).toPass();
     } else {
-      if (!struck) await strike();
-      struck = true;
+      if (++goblinTurns === 1) await strike();
+      if (goblinTurns === 2) await flee();
       await dm.press(/^End turn/);
     }
     await expect(now).not.toHaveText(name);
+    await expect(pane.locator(".ck-who h2").first()).toContainText(await now.innerText());
   }
-  expect([struck, table.board.combat?.round]).toEqual([true, 4]);
+  expect([goblinTurns, table.board.combat?.round]).toEqual([3, 4]);
   await dm.press("End the fight");
 
   await room("Players");

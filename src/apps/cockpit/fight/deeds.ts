@@ -136,7 +136,7 @@ function howPart(w: Cockpit, by: Mini, aim: Aim): HTMLElement[] {
   if (opt.kind !== "attack" || opt.autoHit || !target) return [];
   const ofBoard = modeAgainst(by, target, opt, w.desk.scene()).mode;
   const now = { mode: how.mode ?? ofBoard, cover: how.cover ?? 0 };
-  return stancePart(now, target.name, (change) => take(w, { ...aim, how: { ...how, ...change } }));
+  return [stancePart(now, target.name, (change) => take(w, { ...aim, how: { ...how, ...change } }))];
 }
 
 /** Everything that a creature can do now, and what everybody can: `move` is the first button there. */

@@ -27,7 +27,8 @@ export function mountOrder(host: HTMLElement, buttons: HTMLElement, w: Cockpit):
   return () => {
     startWhenRolled(w);
     const now = turnKey(w.desk.board.combat);
-    if (now !== turnSeen) w.selected = null; // who is in turn now counts, not whom the DM looked at before
+    // Who is in turn now counts, not whom the DM looked at before. An area or a light in hand stays there.
+    if (now !== turnSeen && findById(w.desk.board.minis, w.selected)) w.selected = null;
     turnSeen = now;
     for (const repaint of repaints) repaint();
     const at = w.desk.board.combat?.turnIdx ?? -1;

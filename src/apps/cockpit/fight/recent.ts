@@ -14,7 +14,7 @@ const OWN_ROLLS = 3; // of these at most: whoever plays with the dice pushes not
 
 /** How the last blow was struck, as long as the DM can still change it. */
 function howPart({ desk, say }: Cockpit, { targets }: Act): HTMLElement[] {
-  return targets.flatMap(({ id, mode = "", cover = 0 }, at) => {
+  return targets.map(({ id, mode = "", cover = 0 }, at) => {
     const name = findById(desk.board.minis, id)?.name ?? "";
     return stancePart({ mode, cover }, name, (how) => say(desk.anew(at, how)));
   });

@@ -134,7 +134,7 @@ export function setupPart(w: Cockpit): HTMLElement[] {
   here.ariaPressed = `${w.hand?.does === "gather"}`;
   const clear = button("Clear the fallen", () => w.say(commit(clearFallen(scene()))), "small");
   return [
-    who("Heroes", party ? "All of them stand where you tap." : "", ...(party ? [here] : [])),
+    who("Heroes", "", ...(party ? [here] : [])),
     ...heroes(w),
     el("h3", null, "Creatures"),
     ...(fallenOf(board.minis).length ? [h("div", { class: "row" }, [clear])] : []),

@@ -1,5 +1,6 @@
 // Advantage and cover, by the DM's word.
 import type { RollMode } from "../../../combat/modes";
+import { h } from "../../../core/elements";
 import { type Choices, oneOf } from "../../../core/fields";
 import type { Cover, Stance } from "../types";
 
@@ -16,8 +17,10 @@ const COVERS: Choices<Cover> = [
 ];
 
 /** How a blow on somebody is struck, with a tap to change it. */
-export function stancePart(now: Required<Stance>, name: string, onPick: (change: Stance) => void): HTMLElement[] {
+export function stancePart(now: Required<Stance>, name: string, onPick: (change: Stance) => void): HTMLElement {
   const modes = oneOf<RollMode>(`Roll against ${name}`, MODES, now.mode, (mode) => onPick({ mode }));
   modes.classList.add("modes");
-  return [modes, oneOf<Cover>(`Cover of ${name}`, COVERS, now.cover, (cover) => onPick({ cover }))];
+  const covers = oneOf<Cover>(`Cover of ${name}`, COVERS, now.cover, (cover) => onPick({ cover }));
+  if (!now.cover) covers.firstElementChild?.classList.add("held"); // what is usual is not loud
+  return h("div", { class: "ck-stance" }, [modes, covers]);
 }

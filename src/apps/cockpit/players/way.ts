@@ -62,7 +62,11 @@ export function wayPart(w: Cockpit, isOpen: boolean): HTMLElement {
   const content = address
     ? [
         ...(picture ? [picture] : []),
-        h("p", { class: "ck-address" }, [address.replace(/\/\?.*/, ""), h("wbr"), address.replace(/.*(?=\/\?)/, "")]),
+        h(
+          "p",
+          { class: "ck-address" },
+          address.split(/(?=\/\?)/).map((part) => el("span", null, part)),
+        ),
         h("div", { class: "row" }, [button("Copy the address", () => void copy(), "small")]),
       ]
     : [el("p", "hint", addresses || error ? none : "The table is being asked.")];
