@@ -65,7 +65,12 @@ test("a new table: a map, two phones, three rounds with cover and a grapple, a r
     await button(phone, /^Roll$/).waitFor();
     await dice(phone, [10, 20]);
     await button(phone, /^Roll$/).tap();
-    await button(phone, "Done").tap();
+    // The card may have gone with the fight's first turn.
+    const done = button(phone, "Done");
+    await expect(async () => {
+      if (await done.isVisible()) await done.tap({ timeout: 2000 });
+      await expect(phone.locator(".call:visible")).toHaveCount(0, { timeout: 2000 });
+    }).toPass();
   }
 
   // The goblin strikes at Torva, who turns out to have no cover, and holds her.
