@@ -14,7 +14,10 @@ function element() {
     addEventListener: (type: string, fn: () => void) => heard.set(type, fn),
     requestVideoFrameCallback: (fn: () => void) => drawn.push(fn),
   };
-  return { el, heard, draw: () => drawn.splice(0).forEach((fn) => fn()), isShown: () => el.style.opacity !== "0" };
+  const draw = () => {
+    for (const fn of drawn.splice(0)) fn();
+  };
+  return { el, heard, draw, isShown: () => el.style.opacity !== "0" };
 }
 
 test("at the end of a video its last frame stays until the first one of the next round has been drawn", () => {
