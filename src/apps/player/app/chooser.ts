@@ -17,6 +17,7 @@ import {
   removeCharacter,
   storeCapabilities,
 } from "./app";
+import { renewRules } from "./derived";
 import { readKey, writeKey } from "./device";
 import { hooks } from "./hooks";
 import { hasUnsavedEdits, loadCharacter, markReadOnly, setCharacter, setPlayerMode } from "./save";
@@ -140,6 +141,7 @@ function fill(drawing: Drawing, listed: StrictListing | null): void {
   const elsewhere = elsewhereWords(listed.elsewhere);
 
   if (mine.length) {
+    void renewRules(); // on their way while the player chooses
     more.open = true;
     list.append(card("Your characters", ways(...mine.map((row) => openRow(row, isShared(row))))));
     if (!storeCapabilities().remove) list.append(hint("At a table, only your DM can delete a character."));

@@ -8,6 +8,7 @@ import { button, el, hint, ways } from "../../../core/elements";
 import { loadLate } from "../../../core/late";
 import { moment } from "../../../feel/moments";
 import { char, playerMode } from "./app";
+import { renewRules } from "./derived";
 import { deviceCopyOf, unsentIds } from "./devicecopy";
 import { importCharacterText } from "./files/bring";
 import { hooks } from "./hooks";
@@ -42,6 +43,7 @@ function unfinished(): CharacterRecord | null {
 
 /** Starts an empty character in the guided build, after asking about an unfinished one that would be lost. */
 export function startLocalCharacter(): void {
+  void renewRules();
   const old = unfinished();
   if (old) askAbout(old);
   else create();
@@ -71,6 +73,7 @@ function askAbout(old: CharacterRecord): void {
 
 /** Opens the list of ready-made heroes, each to be copied onto this device. */
 export async function openPregens(): Promise<void> {
+  void renewRules(); // on their way while the player chooses
   const loaded = await loadLate(() => import("../../../character/pregens"), "PREGENS").catch((failure) => {
     console.error("[player] the ready-made heroes failed to load", failure);
     return null;

@@ -13,7 +13,7 @@ import {
   rollLine,
   rollNote,
 } from "../../../core/dice/rolls";
-import { $, button, card, el, hint, row } from "../../../core/elements";
+import { $, button, card, el, h, hint, row } from "../../../core/elements";
 import { icon } from "../../../core/icons";
 import { loadLate } from "../../../core/late";
 import { keepDrawn } from "../../../core/repaint";
@@ -166,13 +166,14 @@ function attackRow(s: Sheet, w: WeaponRow, index: number, onChange: () => void):
   const crit = `${index}|${w.name}`;
 
   const head = el("div", "weapon-head");
-  head.append(el("span", null, w.name));
-  if (n.prof) head.append(el("span", "badge", "PROF"));
   const gear = button("", () => withSheets((sheets) => sheets.weaponEditor(s, w, onChange)), "weapon-edit");
   gear.title = `edit ${w.name}`;
   gear.ariaLabel = gear.title;
   gear.append(icon("gear"));
-  head.append(gear);
+  // The sign keeps to the name's last word, however narrow the line is.
+  const [, first = "", last = w.name] = /^(.* )(\S+)$/.exec(w.name) ?? [];
+  head.append(first, h("span", { class: "whole" }, [last, gear]));
+  if (n.prof) head.append(" ", el("span", "badge", "PROF"));
 
   const attack = button(`ATK ${modText(n.atk)}`, () => void rollAttack(), "rolls num");
   attack.ariaLabel = `${w.name}: ATK ${modText(n.atk)}`;
