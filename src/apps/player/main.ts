@@ -144,6 +144,7 @@ const joinIn = () =>
 // The rest follows when the first screen stands, so that it is there when the table no longer is.
 const loadRest = () => {
   if (playerMode() === "hosted") {
+    void renewRules(); // the DM may hand this phone a hero at any moment
     grants().catch(() => {}); // the first gift asks again
     void joinIn();
   }
