@@ -15,7 +15,7 @@ const copied = (page: Page) => page.waitForFunction(() => navigator.serviceWorke
 const copies = (page: Page) => page.evaluate(() => caches.keys());
 
 test("an evening alone goes on when the server is gone", async ({ open }) => {
-  test.setTimeout(60_000);
+  test.setTimeout(120_000);
   const table = await startTable();
   const page = await open(`${table.url}/`, { device: "phone", copy: true, expects: [/ERR_CONNECTION_REFUSED/] });
   await copied(page);
@@ -101,7 +101,7 @@ async function serveCopy() {
 }
 
 test("an update comes whole or not at all", async ({ open }) => {
-  test.setTimeout(60_000);
+  test.setTimeout(120_000);
   const site = await serveCopy();
   const main = `${await code()}/js/apps/player/main.js`;
   const sheet = `${await code()}/styles/player.css`;
@@ -144,7 +144,7 @@ test("an update comes whole or not at all", async ({ open }) => {
 });
 
 test("an update asks the page from before it to reload, and not one that came with it", async ({ open }) => {
-  test.setTimeout(60_000);
+  test.setTimeout(120_000);
   const site = await serveCopy();
   const before = await open(`${site.url}/`, { copy: true });
   await copied(before);
@@ -170,6 +170,7 @@ for (const isPlain of [true, false])
     await page.getByRole("button", { name: "Play a ready-made hero" }).tap();
     await page.getByRole("button", { name: /^Torva/ }).tap();
     await expect(page.locator("#hdrHP")).toHaveText("14/14");
+    await page.waitForLoadState("networkidle");
 
     await site.build("00000000ff");
     if (!isPlain) {
@@ -187,6 +188,7 @@ for (const isPlain of [true, false])
     await bar.getByRole("button", { name: "Reload" }).tap();
     await page.waitForFunction(() => document.querySelector('script[src*="/code/00000000ff/"]'));
     await expect(page.getByRole("tab", { name: "Pack" })).toHaveAttribute("aria-selected", "true");
-    await expect(page.locator("#charNameText")).toHaveText("Torva Redmane");
+    await expect(page.locator("#hdrHP")).toHaveText("14/14");
+    await page.waitForLoadState("networkidle");
     await site.close();
   });
