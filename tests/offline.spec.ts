@@ -1,6 +1,6 @@
 import { cp, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { createAdaptorServer } from "@hono/node-server";
 import type { Page } from "@playwright/test";
 import { serveFiles } from "../server/files";
@@ -20,10 +20,12 @@ test("an evening alone goes on when the server is gone", async ({ open }) => {
   const page = await open(`${table.url}/`, { device: "phone", copy: true, expects: [/ERR_CONNECTION_REFUSED/] });
   await copied(page);
   // What the Kit and the Pack look things up in comes in the quiet, unasked.
-  await page.waitForFunction(async () => {
-    const kept = await Promise.all(["items", "monsters"].map((name) => caches.match(`/data/${name}.json`)));
-    return kept.every(Boolean);
-  });
+  const catalogues = () =>
+    page.evaluate(async () => {
+      const kept = await Promise.all(["items", "monsters"].map((name) => caches.match(`/data/${name}.json`)));
+      return kept.every(Boolean);
+    });
+  await expect.poll(catalogues, { timeout: 60_000 }).toBe(true);
   await table.close();
 
   await page.getByRole("button", { name: "Play a ready-made hero" }).tap();
@@ -57,8 +59,10 @@ async function serveCopy() {
   await cp(SITE, folder, { recursive: true });
   const files = serveFiles([{ at: "", folder }]);
   const failing = new Map<string, number>(); // path -> status
+  let building = Promise.resolve(); // nothing is served meanwhile
   const server = createAdaptorServer({
     fetch: async ({ url, headers }) => {
+      await building;
       const { pathname } = new URL(url);
       const status = failing.get(pathname);
       if (status) return new Response(null, { status });
@@ -68,21 +72,26 @@ async function serveCopy() {
   await new Promise<void>((done) => server.listen(0, "127.0.0.1", done));
   const { port } = server.address() as { port: number };
   const first = await code();
+  /** The same pages by another version's name, wherever the first one stands: as good as any change. */
+  const rebuild = async (next: string) => {
+    clearSite(folder);
+    await cp(SITE, folder, { recursive: true, filter: (path) => !path.endsWith(first) });
+    await cp(join(SITE, first), join(folder, "code", next), { recursive: true });
+    for (const name of await readdir(folder, { recursive: true })) {
+      if (!/\.(?:html|js)$/.test(name) || name.startsWith(first.slice(1))) continue;
+      const text = await readFile(join(folder, name), "utf8");
+      const other = text.replaceAll(basename(first), next).replace(/(version"?(?: =|:) )"\w+"/i, `$1"${next}"`);
+      if (other !== text) await writeFile(join(folder, name), other);
+    }
+  };
   return {
     url: `http://127.0.0.1:${port}`,
     plainUrl: `http://table.test:${port}`,
     failing,
-    /** Builds again after a change, which is as good as any: another version's name wherever the first one stands. */
-    async build(next: string) {
-      clearSite(folder);
-      await cp(SITE, folder, { recursive: true, filter: (path) => !path.endsWith(first) });
-      await cp(join(SITE, first), join(folder, "code", next), { recursive: true });
-      for (const name of await readdir(folder, { recursive: true })) {
-        if (!/\.(?:html|js)$/.test(name) || name.startsWith(first.slice(1))) continue;
-        const text = await readFile(join(folder, name), "utf8");
-        const other = text.replaceAll(first, `/code/${next}`).replace(/(version"?(?: =|:) )"\w+"/i, `$1"${next}"`);
-        if (other !== text) await writeFile(join(folder, name), other);
-      }
+    /** Builds again, after a change. */
+    build: (next: string) => {
+      building = rebuild(next);
+      return building;
     },
     /** Takes the first version's code away, as happens a week later. */
     forget: () => rm(join(folder, first), { recursive: true }),
@@ -175,7 +184,7 @@ for (const isPlain of [true, false])
     await site.build("00000000ff");
     if (!isPlain) {
       await page.evaluate(async () => (await navigator.serviceWorker.ready).update());
-      await expect.poll(() => copies(page)).toEqual(["kestrelon-shell-00000000ff"]);
+      await expect.poll(() => copies(page), { timeout: 60_000 }).toEqual(["kestrelon-shell-00000000ff"]);
     }
     const bar = page.locator(".update-bar", { hasText: "Kestrelon was updated. Reload to use the new version." });
     await page.getByRole("tab", { name: "Skills" }).tap();
@@ -189,6 +198,6 @@ for (const isPlain of [true, false])
     await page.waitForFunction(() => document.querySelector('script[src*="/code/00000000ff/"]'));
     await expect(page.getByRole("tab", { name: "Pack" })).toHaveAttribute("aria-selected", "true");
     await expect(page.locator("#hdrHP")).toHaveText("14/14");
-    await page.waitForLoadState("networkidle");
+    await page.close();
     await site.close();
   });

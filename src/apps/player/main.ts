@@ -159,10 +159,13 @@ void ready.then(() => setTimeout(loadRest, 1000));
 const CATALOGUES = ["/data/items.json", "/data/monsters.json"];
 
 // In the quiet after a first visit, so that they are there without a network too.
-navigator.serviceWorker?.ready.then(async () => {
+async function readCatalogues(): Promise<void> {
+  await navigator.serviceWorker.ready;
   await new Promise((go) => setTimeout(go, 8000));
   for (const path of CATALOGUES) if (!(await caches.match(path))) await fetch(path);
-}, console.error);
+}
+
+if (navigator.serviceWorker) readCatalogues().catch(() => {}); // without a network by now: the next visit reads them
 
 addEventListener("pagehide", () => void saveNow());
 
