@@ -193,7 +193,7 @@ for (const isPlain of [true, false])
 
     await site.forget();
     await page.getByRole("tab", { name: "Pack" }).tap();
-    if (!isPlain) await expect(page.getByText("Greataxe").first()).toBeVisible(); // its copy has it
+    if (!isPlain) await expect(page.locator("#pane-inventory").getByText("Greataxe")).toBeVisible(); // its copy has it
     await bar.getByRole("button", { name: "Reload" }).tap();
     await page.waitForFunction(() => document.querySelector('script[src*="/code/00000000ff/"]'));
     await expect(page.getByRole("tab", { name: "Pack" })).toHaveAttribute("aria-selected", "true");
