@@ -8,7 +8,7 @@ import { diceSplit, type Linker, linkify } from "./links";
 export interface RenderContext {
   linker: Linker | null; // null until the corpus is ready: then nothing links
   open: (id: number) => void; // opens another entry
-  roll: (expr: string, label: string) => { total: number } | null; // null when it cannot be rolled
+  roll: ((expr: string, label: string) => { total: number } | null) | null; // null: dice are words like any other
   idOf: (kind: KindId, name: string) => number; // -1 for none
   seen: Set<number>; // entries linked so far
   self: number; // the entry itself
@@ -17,8 +17,8 @@ export interface RenderContext {
   only?: KindId; // for a text that lists things of one kind, so that a "Shield" there is no spell
 }
 
-/** The context of a text whose names lead nowhere: its tables and dice alone are live. */
-export function plainContext(label: string, roll: RenderContext["roll"]): RenderContext {
+/** The context of a text whose names lead nowhere. Its dice are live when they can be rolled. */
+export function plainContext(label = "", roll: RenderContext["roll"] = null): RenderContext {
   return { linker: null, open: () => {}, roll, idOf: () => -1, seen: new Set(), self: -1, label, group: "" };
 }
 
@@ -52,11 +52,16 @@ export function refLink(label: string, id: number, ctx: Pick<RenderContext, "ope
 }
 
 /** A button that throws dice and shows them as written. */
-function diceButton(shown: string, expr: string, ctx: RenderContext): HTMLButtonElement {
-  const says = `Roll ${expr}${ctx.label && ` for ${ctx.label}`}`;
+function diceButton(
+  shown: string,
+  expr: string,
+  label: string,
+  roll: NonNullable<RenderContext["roll"]>,
+): HTMLButtonElement {
+  const says = `Roll ${expr}${label && ` for ${label}`}`;
   const throwIt = (event: MouseEvent) => {
     event.stopPropagation();
-    ctx.roll(expr, ctx.label);
+    roll(expr, label);
   };
   const made = button(shown, throwIt, "rolls inline");
   made.ariaLabel = says;
@@ -69,13 +74,15 @@ const AFTER_DICE = /^[)”.,;:!?]*/;
 
 /** Adds a text to an element, with its names and dice live. */
 export function inline(parent: HTMLElement, text: string, ctx: RenderContext): void {
-  const pieces = diceSplit(untag(text));
+  const { roll, label } = ctx;
+  const words = untag(text);
+  const pieces = roll ? diceSplit(words) : [{ t: "text" as const, s: words }];
   const textAt = (at: number) => (pieces[at]?.t === "text" ? pieces[at].s : "");
   for (const [at, piece] of pieces.entries()) {
-    if (piece.t === "dice") {
+    if (roll && piece.t === "dice") {
       const before = BEFORE_DICE.exec(textAt(at - 1).slice(-3))?.[0];
       const after = AFTER_DICE.exec(textAt(at + 1).slice(0, 3))?.[0];
-      const made = diceButton(piece.s, piece.expr, ctx);
+      const made = diceButton(piece.s, piece.expr, label, roll);
       parent.append(before || after ? h("span", { class: "unbroken" }, [before, made, after]) : made);
       continue;
     }

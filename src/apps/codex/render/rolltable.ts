@@ -19,7 +19,7 @@ export function tablePage(host: HTMLElement, record: CorpusRecord, ctx: RenderCo
   const die = textOf(record.dice);
   if (/^\d*d\d+$/.test(die)) {
     const roll = () => {
-      const total = ctx.roll(die, textOf(record.name) || view.name)?.total;
+      const total = ctx.roll?.(die, textOf(record.name) || view.name)?.total;
       if (total === undefined) return;
       for (const [at, row] of [...(shown.tBodies[0]?.rows ?? [])].entries()) {
         const range = rangeOf(rows[at]?.[0] ?? "");

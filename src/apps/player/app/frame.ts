@@ -4,6 +4,7 @@
 import { fmtMod } from "../../../catalogue/data";
 import type { PackMark } from "../../../catalogue/packs";
 import { button, el } from "../../../core/elements";
+import { rulesText } from "../../../reading/typeset";
 import { splitFeatureText } from "../../../rules/tables";
 import type { Sheet, SheetWarning } from "../../../rules/types";
 
@@ -56,47 +57,13 @@ export function modText(mod: number): string {
   return fmtMod(mod).replace("-", "−");
 }
 
-/** The name that a paragraph of rules may open with: "Temporary Hit Points.", "Poison (cost: 1d6)." */
-const OPENING =
-  /^[A-Z][\w'’-]*(?: (?:(?:a|an|and|for|from|in|of|on|or|the|to|with) )*[A-Z\d][\w'’-]*){0,4}(?: \([^()\n]{1,30}\))?\.(?= )/;
-
-function paragraph(text: string): HTMLElement {
-  const [name = ""] = OPENING.exec(text) ?? [];
-  const made = el("p");
-  made.append(...(name ? [el("b", null, name)] : []), text.slice(name.length));
-  return made;
-}
-
-/** Rules text as paragraphs and tables. */
-export function prose(text: string): HTMLElement {
-  const made = el("div", "reading");
-  for (const part of text.split(/\r?\n[ \t]*\r?\n/)) {
-    const lines = part.trim().split(/\r?\n/);
-    const from = lines.findIndex((line, i) => line.includes("|") && lines[i + 1]?.includes("|"));
-    const said = from < 0 ? lines : lines.slice(0, from);
-    if (said.join("")) made.append(paragraph(said.join("\n")));
-    if (from >= 0) made.append(table(lines.slice(from)));
-  }
-  return made;
-}
-
-/** Lines with " | " between their cells, the head first. */
-function table(lines: readonly string[]): HTMLTableElement {
-  const made = el("table");
-  for (const [i, line] of lines.entries()) {
-    const cells = line.split("|").map((cell) => el(i ? "td" : "th", null, cell.trim()));
-    made.insertRow().append(...cells);
-  }
-  return made;
-}
-
 /** A feature: its name, the line that tells its origin, and its rules. */
 export function featBox(title: string, text?: string | null): HTMLElement {
   const made = el("div", "feat stack");
   const { meta, body } = splitFeatureText(text);
   made.append(el("b", null, title));
   if (meta) made.append(el("p", "hint tight", meta));
-  if (body) made.append(prose(body));
+  if (body) made.append(rulesText(body));
   return made;
 }
 

@@ -13,12 +13,13 @@ import type {
 import { totalLevel } from "../../../character/charmodel";
 import { el } from "../../../core/elements";
 import { loadLate } from "../../../core/late";
+import { rulesText } from "../../../reading/typeset";
 import { kindWord, skillName } from "../../../rules/grants";
 import { subclassLevel, usesSpellbook } from "../../../rules/tables";
 import { parseLanguageGrant, parseToolGrant } from "../../../rules/toolgrants";
 import type { ChoiceKind, Sheet } from "../../../rules/types";
 import { char } from "../app/app";
-import { featBox, kv, prose } from "../app/frame";
+import { featBox, kv } from "../app/frame";
 import { featCategoryWords, featLabel, increaseWords, speedText } from "./words";
 
 const heading = (text: string) => el("h4", null, text);
@@ -136,7 +137,7 @@ export function backgroundDetail(row: BackgroundRow, box: HTMLElement): void {
     .join("\n")
     .replace(/\n{3,}/g, "\n\n")
     .trim();
-  if (text) box.append(prose(text));
+  if (text) box.append(rulesText(text));
 }
 
 /** What is given outright, then what is left to choose: "Common", "choose 2 languages". */
@@ -153,5 +154,5 @@ export function featDetail(row: FeatRow, box: HTMLElement, sheet: Sheet): void {
   if (!ok) box.append(el("p", "hint warn", `You do not meet this prerequisite, ${why}.`));
   kv(box, "Ability", increaseWords(row.ability));
   kv(box, "Category", featCategoryWords(row.category));
-  if (row.text) box.append(prose(row.text));
+  if (row.text) box.append(rulesText(row.text));
 }

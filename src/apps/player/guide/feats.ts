@@ -4,6 +4,7 @@ import type { FeatRow, RaceRow, SubraceRow } from "../../../catalogue/rows";
 import type { AbilityPick, CharacterRecord } from "../../../character/types";
 import { button, card, el, h, hint } from "../../../core/elements";
 import { type Choices, dropDown } from "../../../core/fields";
+import { rulesText } from "../../../reading/typeset";
 import { skillName, titleWords } from "../../../rules/grants";
 import { GIVES_FEAT, RACE_FEAT_ID, raceGrantFeat, unaccountedFeats } from "../../../rules/sheet/racefeat";
 import { featArticle, pseudoFeat } from "../../../rules/skillgrants";
@@ -20,7 +21,6 @@ import type {
 } from "../../../rules/types";
 import { rulesChanged } from "../app/derived";
 import { edit } from "../app/edit";
-import { prose } from "../app/frame";
 import { toast } from "../app/sheets";
 import { choiceStep } from "./choicestep";
 import { type FeatFilter, featPicker } from "./featpicker";
@@ -64,8 +64,8 @@ function featCard(refs: RulesRefs, s: Sheet, feat: FeatListEntry): HTMLElement {
   const controls = choiceControls(s, name);
   const text = findEntry(refs.feats, name, ed, s.char.edition)?.text;
   if (text && controls.length)
-    made.append(h("details", { class: "entry" }, [el("summary", null, "What it does"), prose(text)]));
-  else if (text) made.append(prose(text));
+    made.append(h("details", { class: "entry" }, [el("summary", null, "What it does"), rulesText(text)]));
+  else if (text) made.append(rulesText(text));
   made.append(...controls);
   if (isChosen) made.append(button(`Remove ${name}`, () => edit((c) => removeFeat(c, name), s)));
   return made;

@@ -16,11 +16,12 @@ import type { Edition, SpellRow } from "../../../catalogue/rows";
 import { SPELL_LISTS } from "../../../character/spellstore";
 import { button, el, h, hint } from "../../../core/elements";
 import { check, oneOf } from "../../../core/fields";
+import { rulesText } from "../../../reading/typeset";
 import type { GrantedSpell } from "../../../rules/types";
 import { char } from "../app/app";
 import { derived } from "../app/derived";
 import { noteOpen } from "../app/edit";
-import { kv, markChip, prose, tallSheet } from "../app/frame";
+import { kv, markChip, tallSheet } from "../app/frame";
 import { markDirty, markDirtySilently, saveNow } from "../app/save";
 import { sheet, sheetBack, toast } from "../app/sheets";
 import { badge, type LineState, pagedList, pickLine, searchField } from "./picker/lines";
@@ -269,7 +270,7 @@ function spellDetail(spell: SpellRow, box: HTMLElement): void {
   kv(box, "Classes", spell.classes);
   kv(box, "Concentration", spell.concentration ? "yes" : "");
   kv(box, "Ritual", spell.ritual ? "yes" : "");
-  if (spell.description) box.append(prose(spell.description));
+  if (spell.description) box.append(rulesText(spell.description));
 }
 
 /** Spells added to a class list, by who adds them: the open character's subclass, or its background. */

@@ -1,28 +1,21 @@
 // One entry of the compendium in a sheet: its text with dice to tap, and a switch between its printings.
-import {
-  bookName,
-  editionLabel,
-  editionOf,
-  findDice,
-  prerequisiteWords,
-  spellRangeText,
-} from "../../../catalogue/data";
+import { bookName, editionLabel, editionOf, prerequisiteWords, spellRangeText } from "../../../catalogue/data";
 import { packMark } from "../../../catalogue/packs";
 import type { CatalogueRow, FeatRow, ItemRow, SpellRow } from "../../../catalogue/rows";
 import { el, row } from "../../../core/elements";
 import { oneOf } from "../../../core/fields";
 import { asText } from "../../../core/read";
+import { plainContext, richText } from "../../../reading/prose";
 import { kv } from "../app/frame";
 import { sheet } from "../app/sheets";
 import { statblockBody } from "../play/statblock";
-import { diceChip } from "../rolls/report";
+import { diceChip, rollAndReport } from "../rolls/report";
 import { type CompendiumSlot, classWords, dotted, featWords, rarityWords, spellLevelWords } from "./lookup";
 
-/** What an entry is written into: its record, and what its dice are for. Each dice expression is offered once. */
+/** What an entry is written into: its record, and what its dice are for. */
 interface Page {
   record: HTMLElement;
   name: string;
-  offered: Set<string>;
 }
 
 /** Opens an entry over whatever is open. */
@@ -32,7 +25,7 @@ export function openEntry(slot: CompendiumSlot): void {
     const show = (next: number) => {
       at = next;
       const record = el("article", "record");
-      write(slot, at, { record, name: slot.name, offered: new Set() });
+      write(slot, at, { record, name: slot.name });
       body.replaceChildren(...(slot.rows.length > 1 ? [printings(slot, at, show)] : []), record);
     };
     show(at);
@@ -125,22 +118,20 @@ function featLines(feat: FeatRow, page: Page): void {
   source(feat, page);
 }
 
-/** A text's paragraphs, each with the dice that it is the first to name. */
-function paragraphs(text: unknown, page: Page): void {
-  for (const paragraph of asText(text).split(/[\r\n]+/)) {
-    if (!paragraph.trim()) continue;
-    page.record.append(el("p", null, paragraph.trim()));
-    chips(findDice(paragraph), page);
-  }
+/** A text with its dice to tap where they stand. */
+function paragraphs(text: unknown, { record, name }: Page): void {
+  const roll = (expr: string) => {
+    void rollAndReport(expr, "roll", name);
+    return null;
+  };
+  richText(record, asText(text), plainContext(name, roll));
 }
 
-function chips(dice: readonly string[], { record, name, offered }: Page): void {
-  const fresh = [...new Set(dice)].filter((expr) => !offered.has(expr));
-  if (!fresh.length) return;
-  for (const expr of fresh) offered.add(expr);
+function chips(dice: readonly string[], { record, name }: Page): void {
+  if (!dice.length) return;
   record.append(
     row(
-      ...fresh.map((expr) => {
+      ...[...new Set(dice)].map((expr) => {
         const chip = diceChip(expr, "roll", name);
         chip.ariaLabel = `Roll ${expr} for ${name}`;
         return chip;

@@ -5,10 +5,11 @@ import { loadSpells } from "../../../catalogue/data";
 import type { ProvenanceStamp, SpellRow } from "../../../catalogue/rows";
 import { button, card, el, h, hint } from "../../../core/elements";
 import { type Drawn, painted, type Repaint } from "../../../core/repaint";
+import { rulesText } from "../../../reading/typeset";
 import { classOptionSets } from "../../../rules/classoptions";
 import { nameKey } from "../../../rules/grants";
 import type { RulesRefs, Sheet } from "../../../rules/types";
-import { prose, tallSheet } from "../app/frame";
+import { tallSheet } from "../app/frame";
 import { closeSheet, sheet, toast } from "../app/sheets";
 import { rollAndReport } from "../rolls/report";
 import { choicesBlock, increaseBlock, optionCards } from "./levelchoices";
@@ -141,7 +142,7 @@ function newFeatures(c: AdvancingClass): HTMLElement {
     const offering = sets.filter(({ options }) => options.includes(name));
     return h("div", { class: "feat" }, [
       el("b", null, name),
-      text && prose(text),
+      text && rulesText(text),
       isStyle && hint("Choose it below."),
       ...offering.map((set) => hint(`One of the ${set.feature} options - only the one you choose is yours.`)),
     ]);

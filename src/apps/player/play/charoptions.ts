@@ -10,10 +10,10 @@ import {
 import type { CharOptionRow } from "../../../catalogue/rows";
 import type { CharOptionPick } from "../../../character/types";
 import { button, card, el, h, hint } from "../../../core/elements";
+import { rulesText } from "../../../reading/typeset";
 import { char } from "../app/app";
 import { rulesChanged } from "../app/derived";
 import { edit } from "../app/edit";
-import { prose } from "../app/frame";
 import { browsePicker } from "../guide/picker";
 import { CHAROPT_TITLE, charOptionDetail, charOptionKey, hasCharOption } from "./gifts";
 
@@ -92,7 +92,7 @@ function textOf(row: CharOptionRow | null, { failed }: CharOptionCatalogue): HTM
   if (row)
     return [
       hint(row.prerequisite ? `Prerequisite: ${row.prerequisite}` : "No prerequisite"),
-      row.text ? prose(row.text) : hint("No text in the dataset for this option."),
+      row.text ? rulesText(row.text) : hint("No text in the dataset for this option."),
     ];
   return [
     hint(

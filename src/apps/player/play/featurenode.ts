@@ -1,9 +1,9 @@
 // How a feature looks on the Traits tab.
 
 import { el, hint, row } from "../../../core/elements";
+import { rulesText } from "../../../reading/typeset";
 import { splitFeatureText } from "../../../rules/tables";
 import type { Sheet, SheetFeature } from "../../../rules/types";
-import { prose } from "../app/frame";
 import { diceChip } from "../rolls/report";
 import { featureRolls } from "./featuredice";
 
@@ -21,7 +21,7 @@ export function featureNode(f: SheetFeature, s: Sheet): HTMLElement {
   const made = el("details", "entry");
   made.append(summary);
   if (meta) made.append(hint(meta));
-  made.append(prose(body || "No text in the dataset for this feature."));
+  made.append(rulesText(body || "No text in the dataset for this feature."));
   const chips = chipRow(f, s);
   if (chips) made.append(chips);
   return made;

@@ -2,8 +2,9 @@
 
 import type { CharOptionRow } from "../../../catalogue/rows";
 import { el } from "../../../core/elements";
+import { rulesText } from "../../../reading/typeset";
 import { char } from "../app/app";
-import { kv, prose } from "../app/frame";
+import { kv } from "../app/frame";
 
 /** What the card, its picker and the line in the details are called. */
 export const CHAROPT_TITLE = "Gifts & options";
@@ -24,5 +25,5 @@ export function charOptionDetail(x: CharOptionRow, box: HTMLElement): void {
   kv(box, "Type", x.type_label || x.type);
   kv(box, "Prerequisite", x.prerequisite || "none");
   if (x.prerequisite) box.append(el("p", "hint", "Shown, not checked: your DM decides."));
-  if (x.text) box.append(prose(x.text));
+  if (x.text) box.append(rulesText(x.text));
 }

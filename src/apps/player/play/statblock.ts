@@ -8,7 +8,8 @@ import { flatValue } from "../../../combat/options";
 import { button, el, hint, row as inRow } from "../../../core/elements";
 import { asText } from "../../../core/read";
 import { actionsOf, scoreTiles, traitsOf } from "../../../reading/creature";
-import { kv, markChip, modText, prose } from "../app/frame";
+import { rulesText } from "../../../reading/typeset";
+import { kv, markChip, modText } from "../app/frame";
 import { sheet, toast } from "../app/sheets";
 import { diceChip, rollAndReport } from "../rolls/report";
 
@@ -105,7 +106,7 @@ const chips = (made: readonly HTMLElement[]) => (made.length ? [inRow(...made)] 
 
 function traits(row: MonsterRow): HTMLElement[] {
   const list = traitsOf(row);
-  if (!list.length) return row.traits ? [prose(asText(row.traits))] : [];
+  if (!list.length) return row.traits ? [rulesText(asText(row.traits))] : [];
   return list.flatMap(({ name, text }) => {
     const dice = findDice(text).map((expr) => diceChip(expr, "trait", `${row.name} ${name}`));
     return [...told(text, name), ...chips(dice)];
@@ -113,7 +114,7 @@ function traits(row: MonsterRow): HTMLElement[] {
 }
 
 function actions(row: MonsterRow): HTMLElement[] {
-  if (!Array.isArray(row.attacks) || !row.attacks.length) return row.actions ? [prose(asText(row.actions))] : [];
+  if (!Array.isArray(row.attacks) || !row.attacks.length) return row.actions ? [rulesText(asText(row.actions))] : [];
   return actionsOf(row).flatMap(({ name, text, hit, dc, damage }) => {
     const label = `${row.name} ${name}`.trim();
     const made: HTMLElement[] = [];

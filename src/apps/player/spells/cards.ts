@@ -5,8 +5,9 @@ import type { Edition, SpellRow } from "../../../catalogue/rows";
 import { isDead } from "../../../character/record";
 import { button, el, h, hint } from "../../../core/elements";
 import { fill, keepDrawn, soon } from "../../../core/repaint";
+import { rulesText } from "../../../reading/typeset";
 import { char } from "../app/app";
-import { markChip, modText, prose } from "../app/frame";
+import { markChip, modText } from "../app/frame";
 import { openCast } from "./cast";
 import { castLevelOf, spellRolls } from "./dice";
 import type { SpellSheet } from "./slots";
@@ -111,7 +112,7 @@ function inside(spell: SpellRow, name: string): Body {
   const stats = `Range ${spellRangeText(spell) || "—"} · Duration ${duration || "—"} · Components ${takes}`;
   const mark = packMark(spell);
   const can = el("div", "can");
-  const nodes = [hint(stats), ...(mark ? [hint(mark.note)] : []), can, prose(spell.description ?? "")];
+  const nodes = [hint(stats), ...(mark ? [hint(mark.note)] : []), can, rulesText(spell.description ?? "")];
 
   let of: SpellSheet | null = null;
   const cast = button("Cast", () => of && openCast(spell, name, of), "small primary");
@@ -152,7 +153,7 @@ function missing(name: string): Body {
   const can = el("div", "can");
   const why = `Nothing called “${name}” is in the bundled spell list or in any content pack on this device. The name is kept, so it survives a dataset rebuild — and if it came from a content pack you removed, importing that pack again brings its text back.`;
   return {
-    nodes: [can, prose(why)],
+    nodes: [can, rulesText(why)],
     show: (_, remove) => {
       fill(can, remove);
       can.hidden = !remove.length;

@@ -13,8 +13,9 @@ import { parseDice, rollAsk, rollLine, rollNote } from "../../../core/dice/rolls
 import { atSlot, upcastDamage } from "../../../core/dice/upcast";
 import { button, el, hint } from "../../../core/elements";
 import { swapped } from "../../../core/taps";
+import { rulesText } from "../../../reading/typeset";
 import { edit } from "../app/edit";
-import { modText, prose } from "../app/frame";
+import { modText } from "../app/frame";
 import { armTemplate } from "../app/hooks";
 import { closeSheet, sheet as openSheet, toast } from "../app/sheets";
 import { useAdvMode } from "../fight/weapons";
@@ -123,7 +124,7 @@ function offer(
   if (ritualOnly) {
     add(RITUAL, { by: "ritual" });
     made.push(hint("From your spellbook: a ritual needs no slot and does not have to be prepared."));
-    made.push(prose(spell.description ?? "")); // the book has no card to read it on
+    made.push(rulesText(spell.description ?? "")); // the book has no card to read it on
     settle();
     return made;
   }
