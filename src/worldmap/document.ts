@@ -237,21 +237,6 @@ export function distToSeg(px: number, py: number, ax: number, ay: number, bx: nu
 
 // ---------------------------------------------------------------- what the table server takes and gives
 
-/** Body of a POST to "/api/worldmap". */
-export interface WorldMapSave extends WorldMapState {
-  _baseRev?: string; // revision that the edits are based on, as the last key; a save on an old one is refused
-}
-
-/** Answer to a POST to "/api/worldmap" when the document was saved. */
-export interface WorldMapSaved {
-  rev: string | number; // the new revision; compared as text
-}
-
-/** Answer of a GET of "/api/worldmap", with status 409, while the stored file is damaged. */
-export interface DamagedWorldMap {
-  backups: WorldMapBackup[]; // newest first
-}
-
 /** A copy that can be put back, by a POST of its name to "/api/worldmap-restore" with the DM's key. */
 export interface WorldMapBackup {
   name: string; // names it to the server
