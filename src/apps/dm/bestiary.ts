@@ -3,7 +3,7 @@ import { byName } from "../../catalogue/byname";
 import { crText, foldSearch } from "../../catalogue/data";
 import type { MonsterRow } from "../../catalogue/rows";
 import { button, el, h } from "../../core/elements";
-import { type Choices, dropDown, labelled, textField } from "../../core/fields";
+import { type Choices, dropDown, labelled } from "../../core/fields";
 import { clamp } from "../../core/geo";
 import { fillList } from "../../core/longlist";
 import { isNumber } from "../../core/read";
@@ -12,6 +12,7 @@ import { stepper } from "../shared/parts";
 import { openSheet, toast } from "../shared/shell";
 import { monsters, TYPES } from "./data";
 import { openStatblock } from "./statblock";
+import { searchField } from "./ui";
 
 /** Adds so many of a monster and answers what to tell the DM. */
 export type Add = (m: MonsterRow, count: number) => string;
@@ -75,15 +76,10 @@ export function bestiary(verb: string, add: Add): HTMLElement {
   };
 
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const words = textField("Search the SRD bestiary", search.words, null, {
-    type: "search",
-    placeholder: "goblin, dragon, wolf...",
-    autocomplete: "off",
-    oninput: () => {
-      search.words = words.value;
-      clearTimeout(timer);
-      timer = setTimeout(show, PAUSE);
-    },
+  const words = searchField("Search the SRD bestiary", search.words, "goblin, dragon, wolf...", (typed) => {
+    search.words = typed;
+    clearTimeout(timer);
+    timer = setTimeout(show, PAUSE);
   });
   const filter = <Key extends "from" | "to" | "type">(key: Key, name: string, choices: Choices<Search[Key]>) => {
     const pick = (value: Search[Key]) => {

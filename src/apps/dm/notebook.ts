@@ -11,7 +11,7 @@ import { KINDS, mentionsOf, nameKey, piecesOf, withoutLinks } from "./notebook/n
 import { cleanNote, freshId } from "./records";
 import { S, save } from "./store";
 import type { NotebookEntry, NoteType } from "./types";
-import { empty } from "./ui";
+import { empty, searchField } from "./ui";
 
 export { KINDS, namesIn } from "./notebook/names";
 
@@ -131,14 +131,9 @@ export function draw(exportIt: () => void): Drawn {
       "Keep the people, places, factions, threads and items of this campaign here. Write [[Name]] in any note or prep section and it becomes a link to that entry. Generators in Tools save here too.";
     return [tools, empty("The notebook is empty.", what)];
   }
-  const search = textField("Search the notebook", view.words, null, {
-    type: "search",
-    placeholder: "a name or a word in a note",
-    autocomplete: "off",
-    oninput: ({ target }) => {
-      view.words = (target as HTMLInputElement).value;
-      showFound();
-    },
+  const search = searchField("Search the notebook", view.words, "a name or a word in a note", (words) => {
+    view.words = words;
+    showFound();
   });
   const kinds = oneOf<NoteType | null>(
     "Kind of entry",

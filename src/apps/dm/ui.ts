@@ -113,6 +113,33 @@ export function numpad(opts: NumpadOptions): SheetHandle {
   });
 }
 
+// ---------------------------------------------------------------- a search
+
+/** A search that keeps its words. Whoever comes back to it picks them all, so that the next letter begins another one. */
+export function searchField(
+  name: string,
+  words: string,
+  placeholder: string,
+  onInput: (words: string) => void,
+): HTMLInputElement {
+  let isNew = false;
+  const made = textField(name, words, null, {
+    type: "search",
+    placeholder,
+    autocomplete: "off",
+    oninput: () => onInput(made.value),
+    onfocus: () => {
+      isNew = true;
+      made.select();
+    },
+    onclick: () => {
+      if (isNew) made.select(); // the tap that brought the focus has set the caret since
+      isNew = false;
+    },
+  });
+  return made;
+}
+
 // ---------------------------------------------------------------- a name
 
 /** Asks for a name; blank ones are not taken. Enter confirms too. */

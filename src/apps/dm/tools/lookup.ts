@@ -2,12 +2,13 @@
 import { foldSearch } from "../../../catalogue/data";
 import type { DataFile, RuleRow } from "../../../catalogue/rows";
 import { el, h, hint } from "../../../core/elements";
-import { type Choices, labelled, markChoice, oneOf, textField } from "../../../core/fields";
+import { type Choices, labelled, markChoice, oneOf } from "../../../core/fields";
 import { painted, type Repaint } from "../../../core/repaint";
 import { plainContext, richText } from "../../../reading/prose";
 import { loadJson } from "../data";
 import { rollAndShow } from "../dice";
 import { getKey, setKey } from "../store";
+import { searchField } from "../ui";
 import { GROUPS, type Rule, type RuleGroup, search, TOPICS, type Topic, versionsOf } from "./topics";
 
 type Edition = "one" | "classic";
@@ -109,15 +110,10 @@ function makeView(rules: readonly Rule[]): View {
     redraw();
   });
   let pause: ReturnType<typeof setTimeout> | undefined;
-  const field = textField("Search the rules", typed, null, {
-    type: "search",
-    placeholder: "grappled, cover, long rest...",
-    autocomplete: "off",
-    oninput: () => {
-      typed = field.value;
-      clearTimeout(pause);
-      pause = setTimeout(redraw, PAUSE);
-    },
+  const field = searchField("Search the rules", typed, "grappled, cover, long rest...", (words) => {
+    typed = words;
+    clearTimeout(pause);
+    pause = setTimeout(redraw, PAUSE);
   });
   return { nodes: [printing, labelled(field), results], printing, redraw };
 }
