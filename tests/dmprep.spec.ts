@@ -165,6 +165,13 @@ test("a session is written, survives a stray Back, and is read at the table", as
   const text = await saved(page, "Save as Markdown");
   expect(text).toContain("- Voice tic: hums to [[Abbot Hale]]\n");
   expect(text).toContain("- Diverged: They swam\n");
+
+  await press(page, "Edit");
+  await fill(page, /^DCs/, "Swim: 15");
+  await page.reload(); // as a phone ends an app that is out of sight
+  await tab(page, "Prep");
+  await press(page, /Low tide 1 cast card/);
+  await expect(dialog(page)).toContainText("Swim: 15");
 });
 
 test("the cockpit opens with the address and the key that the server prints, and Back returns", async ({

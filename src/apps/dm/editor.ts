@@ -1,32 +1,56 @@
 // A sheet to write in that loses nothing: however it is left, what was changed can still be saved.
 import { button, el, h } from "../../core/elements";
 import { openSheet } from "../shared/shell";
+import { onLeaving } from "./store";
 
 /** What is written in, and what becomes of it. */
 export interface Form<Value> {
   content: readonly HTMLElement[]; // the fields, top to bottom
   read: () => Value; // what they hold now, as plain data
   save: (value: Value) => boolean; // false when it cannot be: then it has said why
+  soFar?: SoFar; // for long texts: a phone may end the app while it is out of sight
   remove?: () => Promise<boolean>; // asks whether to delete the record, and does so; false when it stays
   cancel?: true; // offers to leave without saving
   verb?: string; // on the button that saves: "Save"
 }
 
+/** Keeps what is not saved yet. */
+export interface SoFar {
+  keep: () => void; // whenever the app goes out of sight
+  drop: () => void; // the sheet is left without saving: all is as it was before
+}
+
 /** Opens a form with its buttons at the foot of the sheet. */
 export function openEditor<Value>(title: string, form: Form<Value>): void {
   const before = JSON.stringify(form.read());
+  const isChanged = () => JSON.stringify(form.read()) !== before;
   let isDone = false;
+  let isAside = false;
+  const stop = onLeaving(() => {
+    if (!form.soFar || !isChanged()) return;
+    form.soFar.keep();
+    isAside = true;
+  });
 
   const finish = () => {
     isDone = true;
+    stop();
     sheet.close();
+  };
+  const leave = () => {
+    stop();
+    if (isAside) form.soFar?.drop();
   };
   const save = () => {
     if (form.save(form.read())) finish();
   };
   const foot = h("div", { class: "jw-foot" }, [
     form.remove && button("Delete", () => void form.remove?.().then((isGone) => isGone && finish()), "danger"),
-    form.cancel && button("Cancel", finish),
+    form.cancel &&
+      button("Cancel", () => {
+        leave();
+        finish();
+      }),
     button(form.verb ?? "Save", save, "primary"),
   ]);
 
@@ -42,7 +66,9 @@ export function openEditor<Value>(title: string, form: Form<Value>): void {
         wide: true,
         sticky: true,
         onClose: () => {
-          if (!isDone && JSON.stringify(form.read()) !== before) ask();
+          if (isDone) return;
+          if (isChanged()) ask();
+          else leave();
         },
       },
     );
@@ -59,7 +85,7 @@ export function openEditor<Value>(title: string, form: Form<Value>): void {
           close();
         };
         const saveNow = () => {
-          if (form.save(form.read())) isDone = true;
+          if (form.save(form.read())) stop();
           else sheet = open();
         };
         body.classList.add("jw-stack");
@@ -68,11 +94,7 @@ export function openEditor<Value>(title: string, form: Form<Value>): void {
           h("div", { class: "jw-row" }, [
             button("Save", then(saveNow), "primary"),
             button("Go on writing", close),
-            button(
-              "Discard it",
-              then(() => {}),
-              "danger",
-            ),
+            button("Discard it", then(leave), "danger"),
           ]),
         );
       },

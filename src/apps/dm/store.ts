@@ -189,12 +189,23 @@ async function flush(): Promise<boolean> {
   return written.every(Boolean);
 }
 
+const leaving = new Set<() => void>();
+
+/** Calls `fn` whenever the app goes out of sight, before the last edits are written. Answers how to stop that. */
+export function onLeaving(fn: () => void): () => void {
+  leaving.add(fn);
+  return () => leaving.delete(fn);
+}
+
 globalThis.addEventListener?.("pagehide", () => {
+  for (const fn of leaving) fn();
   if (S.active) for (const part of edited.keys()) if (!unread.has(part)) notePart(keyOf(part), S[part]);
   void flush();
 });
 globalThis.document?.addEventListener("visibilitychange", () => {
-  if (document.hidden) void flush();
+  if (!document.hidden) return;
+  for (const fn of leaving) fn();
+  void flush();
 });
 
 // ---------------------------------------------------------------- campaigns

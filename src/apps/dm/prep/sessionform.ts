@@ -36,17 +36,33 @@ export function editSession(session: PrepSession | null): void {
       keep(draft);
       return true;
     },
+    soFar: {
+      keep: () => put(writtenIn(structuredClone(draft))),
+      drop: () => (session ? put(session) : drop(draft)),
+    },
     ...(session && { remove: () => removeSession(session) }),
   });
 }
 
-/** Stores what was written, without what stayed blank. */
-function keep(draft: PrepSession): void {
+/** Stores a session, in the place that it has. */
+function put(session: PrepSession): void {
+  const at = S.sessions.findIndex(({ id }) => id === session.id);
+  if (at < 0) S.sessions.push(session);
+  else S.sessions[at] = session;
+  saved();
+}
+
+function drop({ id }: PrepSession): void {
+  S.sessions = S.sessions.filter((session) => session.id !== id);
+  saved();
+}
+
+/** What was written, without what stayed blank. */
+function writtenIn(draft: PrepSession): PrepSession {
   const { sections } = draft;
-  const title = draft.title.trim() || "Untitled session";
-  const written: PrepSession = {
+  return {
     ...draft,
-    title,
+    title: draft.title.trim() || "Untitled session",
     sections: {
       ...sections,
       cast: sections.cast.filter(({ lines, ...card }) => isWritten(card) || isWritten(lines)),
@@ -56,10 +72,12 @@ function keep(draft: PrepSession): void {
       pre: sections.pre.filter(({ text }) => text.trim()),
     },
   };
-  const at = S.sessions.findIndex(({ id }) => id === draft.id);
-  if (at < 0) S.sessions.push(written);
-  else S.sessions[at] = written;
-  saved();
+}
+
+function keep(draft: PrepSession): void {
+  const written = writtenIn(draft);
+  put(written);
+  const { title } = written;
   const { length } = written.sections.hooks;
   const more = length >= 1 && length <= 3 ? " Four to eight hooks give the table room to wander." : "";
   toast(`Saved "${title}".${more}`, { kind: "ok" });
@@ -67,11 +85,11 @@ function keep(draft: PrepSession): void {
 
 const isWritten = (item: object) => Object.values(item).some((text) => text.trim());
 
-async function removeSession({ id, title }: PrepSession): Promise<boolean> {
+async function removeSession(session: PrepSession): Promise<boolean> {
+  const { title } = session;
   const what = "The session prep goes. The notebook and saved encounters stay.";
   if (!(await confirmSheet(`Delete "${title}"?`, what, { yes: "Delete", danger: true }))) return false;
-  S.sessions = S.sessions.filter((session) => session.id !== id);
-  saved();
+  drop(session);
   toast("Session deleted.", { kind: "ok" });
   return true;
 }
