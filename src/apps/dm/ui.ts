@@ -53,18 +53,21 @@ export function numpad(opts: NumpadOptions): SheetHandle {
   const { title, lead, label = "Number", value = null, sign = false, ok = "Done", more = [], onDone } = opts;
   let digits = value === null ? "" : `${Math.abs(value)}`;
   let isMinus = value !== null && value < 0;
+  let isOld = value !== null; // the first digit takes the place of the old figure
 
   const shown = h("output", { class: "dm-shown", "aria-label": label, "aria-live": "polite" });
   const show = () => {
     shown.textContent = (isMinus ? "-" : "") + (digits || "0");
   };
   const add = (digit: string) => {
-    if (digits === "0") digits = digit;
+    if (isOld || digits === "0") digits = digit;
     else if (digits.length < DIGITS_MAX) digits += digit;
+    isOld = false;
     show();
   };
   const drop = () => {
     digits = digits.slice(0, -1);
+    isOld = false;
     show();
   };
   const turn = () => {
