@@ -3,6 +3,7 @@ import { button, el, h } from "../../core/elements";
 import { type Drawn, fill, keepDrawn } from "../../core/repaint";
 import { counted } from "../../core/words";
 import { confirmSheet, shell, WIDE, wide } from "../shared/shell";
+import { monsters } from "./data";
 import { current, isBeginning, next, prev, sort, start } from "./fight";
 import { amount } from "./fightactions";
 import { addParty, commit, desk } from "./fightdesk";
@@ -26,6 +27,15 @@ const keepNotes = keepDrawn<HTMLElement[]>();
 const keepBars = keepDrawn<HTMLElement[]>();
 const keepFoot = keepDrawn<HTMLElement>();
 
+let isOpened = false;
+
+/** The bestiary is large: a fight that goes on after a pause has it before the first stat block is asked for. */
+function openBook({ combatants }: FightRecord): void {
+  if (isOpened || !combatants.some(({ kind }) => kind === "monster")) return;
+  isOpened = true;
+  void monsters();
+}
+
 /** What stands in the tab. */
 export function draw(): Drawn {
   const f = S.fight;
@@ -33,6 +43,7 @@ export function draw(): Drawn {
     fill(list, [nobody()]);
     return [list];
   }
+  openBook(f);
   inPlace(list, () => {
     fill(
       notes,
