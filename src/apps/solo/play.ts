@@ -5,7 +5,7 @@ import { icon } from "../../core/icons";
 import { type Drawn, fill, keepDrawn } from "../../core/repaint";
 import { own } from "../../rules/tables/namemap";
 import { shell, toast } from "../shared/shell";
-import { changed, S } from "./app";
+import { changed, findAdventure, S } from "./app";
 import { startFight } from "./combat";
 import { monster, monsterNames } from "./content";
 import { drawEnding } from "./endings";
@@ -20,6 +20,7 @@ import { arrive, doRewind, forced, go, isSettled, saveSoon, throwing } from "./p
 import { whenMonsters } from "./reading";
 import { canRest, canRewind } from "./rests";
 import type { Force, PendingCheck, RunRecord } from "./run";
+import { continueAdventure } from "./setout";
 import { openAdventure } from "./studiostate";
 import { checkCard, gathered, prose, told } from "./ui";
 
@@ -55,8 +56,12 @@ export function renderPlay(): Drawn {
   const { run, adv } = S;
   if (!run || !adv) {
     const note = "Nothing is being played. Pick an adventure in the Library and the story starts here.";
-    const toLibrary = button("Go to the Library", () => shell()?.go("library"), "primary");
-    return [h("div", { class: "so-shelf" }, [el("p", "jw-prose", note), toLibrary])];
+    const going = lastPlayed();
+    const toLibrary = button("Go to the Library", () => shell()?.go("library"), going ? null : "primary");
+    const goOn = going && button(`Continue ${going.advTitle}`, () => void continueAdventure(going.advId), "primary");
+    return [
+      h("div", { class: "so-shelf" }, [el("p", "jw-prose", note), h("div", { class: "jw-row" }, [goOn, toLibrary])]),
+    ];
   }
   frame ??= makeFrame();
   const { play, main, side } = frame;
@@ -69,6 +74,12 @@ export function renderPlay(): Drawn {
   fill(play, isBeside ? [main, side] : [heroBar(run, adv), main]);
   setTimeout(takeFocus);
   return [play];
+}
+
+/** The play-through left last, of those that can go on. */
+function lastPlayed(): RunRecord | undefined {
+  const going = [...S.progress.values()].filter(({ ended, advId }) => !ended && findAdventure(advId));
+  return going.sort((a, b) => (a.updated < b.updated ? 1 : -1))[0];
 }
 
 /** Whoever plays by keyboard or by ear goes on at the title, or at the one way on, when what had the focus is gone. */

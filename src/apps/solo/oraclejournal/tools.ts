@@ -29,6 +29,8 @@ function answering(journal: OracleJournal): { line: HTMLElement; answer: (entry:
     const { head, body } = last ? entryLines(last) : { head: "", body: "" };
     line.replaceChildren(el("b", null, head), el("span", null, body));
     line.hidden = false;
+    // Once the page is drawn: the button may stand at its lower edge.
+    requestAnimationFrame(() => line.scrollIntoView({ block: "nearest" }));
   };
   return { line, answer };
 }
