@@ -78,7 +78,7 @@ function rollSave(run: RunRecord, adventure: Adventure): Promise<void> {
     if (state === "dead") markDead(run);
     const after = state === "stable" ? " Hours later you come to, with 1 hit point." : "";
     const text = `${SAVE}${roll.keep}. ${save.text}${after}`;
-    playState.last = { events: [{ t: "effect", text, kind: state === "dead" ? "loss" : "gain" }], card: null };
+    playState.last = { events: [{ t: "effect", text, kind: roll.keep < 10 ? "loss" : "gain" }], card: null };
     return { roll, kind: "death" };
   });
 }
