@@ -3,7 +3,6 @@ import { createHash } from "node:crypto";
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Rolldown } from "vite";
-import { SPACES } from "../src/link/suite";
 
 /** The page that a table serves, as browsers ask for it. */
 const START = "/";
@@ -20,8 +19,8 @@ const APPS: Readonly<Record<string, readonly string[]>> = {
   "/map.html": ["/assets/maps"],
 };
 
-/** The pictures of the switcher, which every app shows. */
-const LOGOS = SPACES.map(({ logo }) => `/${logo}`);
+/** The pictures of the switcher, which every app shows; the Player's lies in its own copy. */
+const LOGOS = Object.keys(APPS).map((page) => `/apps${page.replace(".html", "/icon-192.png")}`);
 
 const rules = (names: readonly string[]) => names.map((name) => `/data/${name}.json`);
 
