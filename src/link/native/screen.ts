@@ -32,7 +32,8 @@ export async function screenMode(mode: ScreenMode): Promise<DialogOutcome<{ via?
   const { keepOn, immersive, orientation } = mode;
   const wishes: (() => unknown)[] = [];
   if (keepOn !== undefined) wishes.push(() => keepAwake(keepOn));
-  if (immersive === true && !document.fullscreenElement)
+  // Given only at a tap: without one a browser refuses, and complains in its console.
+  if (immersive === true && !document.fullscreenElement && navigator.userActivation?.isActive !== false)
     wishes.push(() => document.documentElement.requestFullscreen());
   if (immersive === false && document.fullscreenElement) wishes.push(() => document.exitFullscreen());
   await Promise.allSettled(wishes.map(async (wish) => wish()));
