@@ -103,6 +103,23 @@ test("an app takes what another one left for it, once, and past an unreadable in
   });
 });
 
+test("a hero that is sent to the DM app waits there, and its sheet is open when the player comes back", async ({
+  open,
+}) => {
+  const page = await open("/player.html", { device: "phone" });
+  const press = (name: string | RegExp) => page.getByRole("button", { name }).click();
+  await press("Play a ready-made hero");
+  await press(/Pellam/);
+  await expect(page.locator("#charName")).toHaveText(/Pellam/);
+  await page.locator("#charName").click();
+  await press(/^Select a character/);
+  await press(/^Export or import a file/);
+  await press("Send to Kestrelon DM");
+  await press("Add to the party");
+  await page.getByRole("link", { name: "Open Kestrelon Player" }).click();
+  await expect(page.locator("#charName")).toHaveText(/Pellam/);
+});
+
 test("a text is copied also where there is no clipboard", async ({ open }) => {
   const page = await open("/frame.html", { plain: true });
   await page.evaluate(() => {

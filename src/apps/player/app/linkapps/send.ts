@@ -11,6 +11,8 @@ import * as family from "../../../../link/family";
 import * as link from "../../../../link/link";
 import { isNative, type OutgoingFile, type ShareRoad, sendTo, share } from "../../../../link/native";
 import { suiteOn } from "../../../../link/suite";
+import { char } from "../app";
+import { writeKey } from "../device";
 import { toast } from "../sheets";
 
 /** What came of sending, as the player reads it. */
@@ -63,6 +65,8 @@ function characterLink(c: CharacterRecord): link.LinkEnvelope {
 async function sendCharacter(c: CharacterRecord, to: family.FamilyApp): Promise<Sent> {
   const env = characterLink(c);
   const file = fileOf(env);
+  // The way here leads through the list of characters, which would open in place of the sheet when the player comes back.
+  if (c === char) writeKey("jwp_chooser", null);
   const sent = await sendTo(to.package, { title: env.title, file });
   return { ok: sent.ok, cancelled: !sent.ok && sent.cancelled, said: saidOf(sent, env.title, to.name, file.name) };
 }
