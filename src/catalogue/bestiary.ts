@@ -5,6 +5,24 @@ import { catalogue, preferNewest } from "./data/printings";
 import { foldSearch } from "./data/search";
 import type { MonsterRow } from "./rows";
 
+/** The fourteen types of creatures, in the order of a filter. */
+export const CREATURE_TYPES = [
+  "Aberration",
+  "Beast",
+  "Celestial",
+  "Construct",
+  "Dragon",
+  "Elemental",
+  "Fey",
+  "Fiend",
+  "Giant",
+  "Humanoid",
+  "Monstrosity",
+  "Ooze",
+  "Plant",
+  "Undead",
+] as const;
+
 /** A monster as the search sees it. */
 export interface SearchableMonster {
   m: MonsterRow;

@@ -1,15 +1,10 @@
 // What it costs a tablet to move a battle map of 4200 × 2800 pixels under its grid.
 import type { Page } from "@playwright/test";
+import { RASTER_LATER, tellPanning } from "../panning";
 import { onSite, type Site } from "../site";
 
 const TABLET = { viewport: { width: 1180, height: 820 }, deviceScaleFactor: 2, hasTouch: true, isMobile: true };
 const SIZE = { w: 4200, h: 2800 };
-const FRAMES = 60;
-const ROUNDS = 5;
-const SLOWER = 4; // than this machine
-const BUDGET_MS = 8; // of script a frame
-/** Tablets rasterise beside the page. Here the browser does it on the page's thread, and with large pictures amid the script. */
-const RASTER_LATER = "--enable-features=Canvas2DAutoFlushParams:max_pinned_image_kb/2000000";
 
 /** Draws a picture of that size, as a data address. Runs in the page. */
 function draw({ w, h }: typeof SIZE): string {
@@ -51,26 +46,7 @@ async function measure({ browser, url }: Site): Promise<void> {
   const page = await browser.newPage(TABLET);
   await page.goto(`${url}/map.html`);
   await show(page);
-  const devtools = await page.context().newCDPSession(page);
-  // The thread's own time: whatever else the machine does adds nothing to it.
-  await devtools.send("Performance.enable", { timeDomain: "threadTicks" });
-  const worked = async () => {
-    const { metrics } = await devtools.send("Performance.getMetrics");
-    return 1000 * metrics.find(({ name }) => name === "ScriptDuration")!.value;
-  };
-  const each = async (how: "pan" | "zoom") => {
-    const rounds: number[] = [];
-    for (let round = 0; round < ROUNDS; round++) {
-      const before = await worked();
-      await page.evaluate(move, [how, FRAMES] as const);
-      rounds.push((SLOWER * ((await worked()) - before)) / FRAMES);
-    }
-    return `${rounds.at(-1)?.toFixed(1)} ms (${rounds[0]?.toFixed(1)} ms in the first second)`;
-  };
-  const [panning, zooming] = [await each("pan"), await each("zoom")];
-  console.log(
-    `battle map, 12 megapixels, script a frame: ${panning} while panning, ${zooming} while zooming (budget ${BUDGET_MS} ms)`,
-  );
+  await tellPanning(page, "battle map, 12 megapixels", move);
 }
 
 await onSite(measure, [RASTER_LATER]);

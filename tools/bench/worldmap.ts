@@ -1,15 +1,10 @@
 // What it costs a phone to move the largest world map: 10,000 × 5,000 pixels, 2,000 shapes of its fog and 500 named pins.
 import { build } from "vite";
 import type { MapPin, RevealShape } from "../../src/worldmap/document";
+import { RASTER_LATER, tellPanning } from "../panning";
 import { onSite, PHONE, type Site } from "../site";
 
 const SIZE = { w: 10_000, h: 5000 };
-const FRAMES = 60;
-const ROUNDS = 5;
-const SLOWER = 4; // than this machine
-const BUDGET_MS = 8; // of script a frame
-/** Phones rasterise beside the page. Here the browser does it on the page's thread, and with large pictures amid the script. */
-const RASTER_LATER = "--enable-features=Canvas2DAutoFlushParams:max_pinned_image_kb/2000000";
 
 const reveals = Array.from({ length: 2000 }, (_, i): RevealShape => {
   const [x, y] = [(i % 50) * 200, Math.floor(i / 50) * 125];
@@ -63,27 +58,7 @@ async function measure({ browser, url, pages, table: { dmKey } }: Site): Promise
   await page.request.post(`${url}/api/worldmap`, { data: { v: 1, image, ...SIZE, reveals, pins, groups: [] } });
   await page.goto(`${url}/worldmap.html?role=player`);
   await page.waitForFunction(isShown);
-  const devtools = await page.context().newCDPSession(page);
-  // The thread's own time: whatever else the machine does adds nothing to it.
-  await devtools.send("Performance.enable", { timeDomain: "threadTicks" });
-  const worked = async () => {
-    const { metrics } = await devtools.send("Performance.getMetrics");
-    return 1000 * metrics.find(({ name }) => name === "ScriptDuration")!.value;
-  };
-  /** The first second, before the browser has compiled what it runs, and a later one. */
-  const each = async (how: "pan" | "zoom") => {
-    const rounds: number[] = [];
-    for (let round = 0; round < ROUNDS; round++) {
-      const before = await worked();
-      await page.evaluate(move, [how, FRAMES] as const);
-      rounds.push((SLOWER * ((await worked()) - before)) / FRAMES);
-    }
-    return `${rounds.at(-1)?.toFixed(1)} ms (${rounds[0]?.toFixed(1)} ms in the first second)`;
-  };
-  const [panning, zooming] = [await each("pan"), await each("zoom")];
-  console.log(
-    `world map, 50 megapixels, script a frame: ${panning} while panning, ${zooming} while zooming (budget ${BUDGET_MS} ms)`,
-  );
+  await tellPanning(page, "world map, 50 megapixels", move);
 }
 
 await onSite(measure, [RASTER_LATER]);

@@ -1,6 +1,7 @@
 // content/monsters/FAMILY.md: one heading a creature, a "##" for each trait and action. Texts that many creatures share
 // stand once in content/monsters/shared.md.
 
+import { CREATURE_TYPES } from "../../src/catalogue/bestiary";
 import type { MonsterRow, MonsterSpellBlock, TraitRow } from "../../src/catalogue/rows";
 import { ABILS } from "../../src/core/board/limits";
 import type { AbilityCode } from "../../src/core/board/types";
@@ -21,25 +22,8 @@ import {
 import { spellBlock } from "./monsterspells";
 import { average, modifier, SIZES, spacedDice } from "./words";
 
-const TYPES = [
-  "Aberration",
-  "Beast",
-  "Celestial",
-  "Construct",
-  "Dragon",
-  "Elemental",
-  "Fey",
-  "Fiend",
-  "Giant",
-  "Humanoid",
-  "Monstrosity",
-  "Ooze",
-  "Plant",
-  "Undead",
-] as const;
-
 /** The ring of a creature's token, by its type. */
-const COLOURS: Readonly<Record<(typeof TYPES)[number], string>> = {
+const COLOURS: Readonly<Record<(typeof CREATURE_TYPES)[number], string>> = {
   Aberration: "#7e57c2",
   Beast: "#8d6e63",
   Celestial: "#ffd54f",
@@ -69,7 +53,12 @@ export function monsterRows(cards: readonly Card[], book: Bestiary): MonsterRow[
 
 function monsterRow(card: Card, year: Year, book: Bestiary): MonsterRow {
   const type = need(card, "type", year);
-  const base = oneOf(card, "the type", type.replace(/ \(.*$/, "").replace(/^Swarm of \w+ (\w+?)s?$/, "$1"), TYPES);
+  const base = oneOf(
+    card,
+    "the type",
+    type.replace(/ \(.*$/, "").replace(/^Swarm of \w+ (\w+?)s?$/, "$1"),
+    CREATURE_TYPES,
+  );
   const size = oneOf(card, "the size", need(card, "size", year).replace(/ or .*$/, ""), SIZES);
   const scores = scoresOf(card, year);
   const skills = field(card, "skills", year);

@@ -1,4 +1,5 @@
 // The searchable list of monsters that the Build tab and the fight both add from. Every list of the page shares one search.
+import { CREATURE_TYPES } from "../../catalogue/bestiary";
 import { byName } from "../../catalogue/byname";
 import { crText, foldSearch } from "../../catalogue/data";
 import type { MonsterRow } from "../../catalogue/rows";
@@ -10,7 +11,7 @@ import { isNumber } from "../../core/read";
 import { counted } from "../../core/words";
 import { stepper } from "../shared/parts";
 import { openSheet, toast } from "../shared/shell";
-import { monsters, TYPES } from "./data";
+import { monsters } from "./data";
 import { openStatblock } from "./statblock";
 import { searchField } from "./ui";
 
@@ -30,7 +31,7 @@ const search: Search = { words: "", from: null, to: null, type: "" };
 
 const RATINGS = [0, 0.125, 0.25, 0.5, ...Array.from({ length: 24 }, (_, at) => at + 1), 30];
 const CR_CHOICES: Choices<number | null> = [[null, "Any"], ...RATINGS.map((cr) => [cr, crText(cr)] as const)];
-const TYPE_CHOICES: Choices<string> = [["", "Any type"], ...TYPES.map((type) => [type, type] as const)];
+const TYPE_CHOICES: Choices<string> = [["", "Any type"], ...CREATURE_TYPES.map((type) => [type, type] as const)];
 
 const PAUSE = 120; // ms from the last keystroke to the search
 const MOST = 20; // of a monster at each tap

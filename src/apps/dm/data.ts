@@ -41,21 +41,3 @@ export async function monsters(): Promise<readonly MonsterRow[]> {
 export function monster(name: string): MonsterRow | null {
   return bestiary.get(keyOf(name)) ?? null;
 }
-
-/** The fourteen creature types, in the order of a filter. */
-export const TYPES: readonly string[] = [
-  "Aberration",
-  "Beast",
-  "Celestial",
-  "Construct",
-  "Dragon",
-  "Elemental",
-  "Fey",
-  "Fiend",
-  "Giant",
-  "Humanoid",
-  "Monstrosity",
-  "Ooze",
-  "Plant",
-  "Undead",
-];

@@ -5,6 +5,9 @@ import { type FeatureHolder, featureRule } from "../features";
 import type { Option } from "../options";
 import { slotCostOf, slotPoolsOf } from "./spells";
 
+/** What joins a hit that has been dealt: it needs no roll to hit, and no part of the turn. */
+const ADDED = { slot: "free", kind: "attack", autoHit: true, targets: 1, darts: 1, adds: true } as const;
+
 /** Dice for whoever was just hit with a weapon. Without types of their own they have that of the first weapon. */
 export function addedStrike(
   opt: Option,
@@ -14,14 +17,9 @@ export function addedStrike(
   const type = types[0] ?? weapons[0]?.dmg[0]?.type ?? null;
   return {
     ...opt,
-    slot: "free",
-    kind: "attack",
+    ...ADDED,
     range: null,
-    autoHit: true,
-    targets: 1,
-    darts: 1,
     once: true,
-    adds: true,
     ...(!types.length && { magic: weapons[0]?.magic === true }),
     dmg: [{ dice: featureRule(opt.name)?.hurts?.(who) ?? "", type }],
     ...(types.length > 1 && { types: [...types] }),
@@ -34,17 +32,10 @@ export function eldritchSmite(s: Sheet, opt: Option): Option {
   const level = (pools[0]?.slots.findLastIndex((n) => n > 0) ?? -1) + 1;
   if (!level) return opt;
   return {
-    ...{
-      ...opt,
-      slot: "free",
-      kind: "attack",
-      range: null,
-      autoHit: true,
-      targets: 1,
-      darts: 1,
-      once: true,
-      adds: true,
-    },
+    ...opt,
+    ...ADDED,
+    range: null,
+    once: true,
     dmg: [{ dice: `${1 + level}d8`, type: "force" }],
     cost: slotCostOf(s, level, pools),
     perSlot: { dice: "1d8", most: 1 + level },
@@ -57,13 +48,8 @@ export function divineSmite(s: Sheet, opt: Option): Option {
   if (!pools.length) return opt;
   return {
     ...opt,
-    slot: "free",
-    kind: "attack",
+    ...ADDED,
     range: { reach: 5 },
-    autoHit: true,
-    targets: 1,
-    darts: 1,
-    adds: true,
     dmg: [{ dice: "2d8", type: "radiant" }],
     riders: [{ label: "if the target is a fiend or an undead", when: "ask", dice: "1d8", type: "radiant" }],
     cost: slotCostOf(s, 1, pools),

@@ -1,8 +1,9 @@
 // A random encounter for the party, in place of the one being built.
+import { CREATURE_TYPES } from "../../../catalogue/bestiary";
 import { button, el, h } from "../../../core/elements";
 import { type Choices, dropDown, labelled, oneOf } from "../../../core/fields";
 import { openSheet, toast } from "../../shared/shell";
-import { monsters, TYPES } from "../data";
+import { monsters } from "../data";
 import { DANGERS, randomEncounter } from "../encmath";
 import { S } from "../store";
 import { dangerOf, desk, emptyDraft, heroCount, partyLevels, rateEncounter, rowList } from "./desk";
@@ -41,7 +42,7 @@ export function openSuggest(): void {
     const difficulty = oneOf("Difficulty", DIFFICULTIES, wish.danger, (danger) => {
       wish.danger = danger;
     });
-    const types: Choices<string> = [["", "Any type"], ...TYPES.map((type) => [type, type] as const)];
+    const types: Choices<string> = [["", "Any type"], ...CREATURE_TYPES.map((type) => [type, type] as const)];
     const type = dropDown("Creature type", types, wish.type, (chosen) => {
       wish.type = chosen;
     });
