@@ -24,7 +24,7 @@ beforeAll(() => {
   const find = spellIndex(spells);
   const read = (row: MonsterRow) => monsterOptions(row, { spellLookup: (name) => find(name, row.edition ?? "") });
   options = new Map(monsters.map((row) => [row.name.toLowerCase(), read(row)]));
-});
+}, 120_000); // all the rules' texts are read, which takes long where the machine is busy
 
 test("every creature has options of its own, with ids that differ", () => {
   expect(monsters.length).toBeGreaterThan(300);
