@@ -9,11 +9,14 @@ async function load(): Promise<typeof import("./pressed")> {
   return sheets;
 }
 
-/** They come once the page stands, so that they are there when the table that serves them no longer is; at once for a link. */
+/** When they come unasked where no offline copy keeps them, so that they are there when the table that serves them no longer is. */
 const AHEAD = 4000; // ms
 
 export function loadAhead(): void {
-  setTimeout(() => load().catch(() => {}), isNative() || hasMail("codex") ? 0 : AHEAD); // a press tries again, and says so
+  const ahead = () => void load().catch(() => {}); // a press tries again, and says so
+  if (isNative() || hasMail("codex"))
+    ahead(); // a link waits to be taken
+  else if (!navigator.serviceWorker) setTimeout(ahead, AHEAD);
 }
 
 /** Opens one of those sheets, or says why it cannot. */
