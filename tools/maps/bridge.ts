@@ -10,7 +10,6 @@ import {
   grain,
   grained,
   hash,
-  heightAt,
   lay,
   mix,
   NOTHING,
@@ -21,7 +20,7 @@ import {
   shade,
 } from "./field";
 import { between, cobbles, cover, earth, meadow, STONE } from "./ground";
-import { crown, log, rod, tufts } from "./growth";
+import { crown, rod, tree, tufts, woodpile } from "./growth";
 import type { Plan } from "./plan";
 import { chimney, roof } from "./roofs";
 import { block, breached, pebbles, rock, spill, straight, walls } from "./stones";
@@ -89,7 +88,7 @@ function draw(F: Field): void {
         ramp(0.16, 0.05, Math.abs(road - 0.6)),
         ramp(0.16, 0.05, Math.abs(track - 0.45)) * ramp(0.4, 1, out) * ramp(2, 2.8, road),
       ) * ramp(-0.5, 0.1, noise(x * 0.7, y * 2));
-    const deep = mix(1.5, 0.36, ford(x, y));
+    const deep = mix(1.5, 0.3, ford(x, y));
     return [
       spot[0] + 0.22 - 0.34 * ramp(1.4, 0, out) - deep * ramp(0.3, -2.2, out) - 0.07 * rut,
       shade(spot[1], 1 - 0.22 * rut),
@@ -119,7 +118,7 @@ function draw(F: Field): void {
     (x, y) => shade(grained(STONE)(x, y), 0.5 + 0.35 * cell(x * 3.4, y * 3.4)[1]),
   );
   const left = breached([[15.1, 11.4, 1.35]], 0.12);
-  walls(F, [straight(7.8, 6.75, 22.2, 6.75), straight(7.8, 11.25, 22.2, 11.25)], {
+  walls(F, [straight(6.7, 6.75, 22.2, 6.75), straight(7.0, 11.25, 22.2, 11.25)], {
     thick: 0.5,
     high: 1.4,
     stands: (x, y) => (y > 9 ? left(x, y) : 1 - 0.06 * noise(x, 3)),
@@ -141,9 +140,9 @@ function draw(F: Field): void {
   );
   reeds(F);
 
-  // The cart that stands across the way, half over the gap, with its bales of blue cloth.
-  const at = { x: 15.05, y: 8.75, turn: 1.36 };
-  const floor = cart(F, at, { lie: rise(15) });
+  // The cart that lost a wheel and hangs over the gap, with its bales of blue cloth. Beside it the bridge is free for one.
+  const at = { x: 15.1, y: 9.36, turn: 1.42 };
+  const floor = cart(F, at, { lie: rise(15), lost: 1 });
   for (const [u, v, turn] of [
     [-0.66, -0.3, 0],
     [0.3, -0.3, 0.06],
@@ -152,18 +151,18 @@ function draw(F: Field): void {
     [-0.2, 0, 0.5],
   ] as const)
     bale(F, { ...beside(at, u, v), turn: at.turn + turn }, floor + (u === -0.2 ? 0.3 : 0));
-  bale(F, { x: 16.9, y: 9.6, turn: 0.5 }, rise(16.9));
+  bale(F, { x: 17.0, y: 9.2, turn: 0.5 }, rise(16.9));
   bale(F, { x: 13.4, y: 13.5, turn: -0.7 }, WATER - 0.32);
-  fallenWheel(F, 12.5, 9.7, 0.5);
-  crate(F, { x: 13.2, y: 7.6, turn: 0.4 }, 0.75);
+  fallenWheel(F, 13.4, 9.5, 0.5);
+  crate(F, { x: 12.5, y: 10.4, turn: 0.4 }, 0.75);
 
   for (const [x, y, turn] of [
-    [7.5, 6.5, 1.57],
-    [7.5, 11.5, -1.57],
-    [22.5, 6.5, 1.57],
-    [22.5, 11.5, -1.57],
+    [7.5, 6.36, 1.57],
+    [7.5, 11.64, -1.57],
+    [22.5, 6.45, 1.57],
+    [22.5, 11.55, -1.57],
   ] as const)
-    lamp(F, { x, y, turn }, heightAt(F, x, y));
+    lamp(F, { x, y, turn }, 1);
   tollhouse(F);
 
   for (const [x, y, r] of [
@@ -177,7 +176,7 @@ function draw(F: Field): void {
     [0.2, 0.6, 1.4],
     [29.8, 5.0, 1.2],
   ] as const)
-    crown(F, x, y, r, { high: 1.2, colour: blend([0.15, 0.215, 0.09], [0.19, 0.2, 0.08], F.chance()) });
+    tree(F, x, y, r, { colour: blend([0.15, 0.215, 0.09], [0.19, 0.2, 0.08], F.chance()) });
   for (const [x, y, r] of [
     [8.4, 3.4, 0.6],
     [22.8, 3.4, 0.8],
@@ -237,13 +236,7 @@ function tollhouse(F: Field): void {
   block(F, { x: 6.4, y: 6.0, long: 0.4, wide: 0.34 }, 0.5, { lie: 0.8 });
   barrel(F, 1.5, 3.5);
   barrel(F, 1.5, 4.5);
-  for (let k = 0; k < 22; k++)
-    log(
-      F,
-      { x: 7.0 + (F.chance() - 0.5) * 0.1, y: 2.1 + (k % 11) * 0.15, long: 0.7, wide: 0.15 + F.chance() * 0.03 },
-      k < 11 ? 0.2 : 0.33,
-      [0.42, 0.32, 0.2],
-    );
+  woodpile(F, 7.0, 2.9, 2.1);
 }
 
 /** Reeds in the slack water along the banks. */
@@ -301,7 +294,7 @@ export const bridge: Plan = {
   rows: 18,
   seed: 71,
   notes:
-    "The road crosses by a toll bridge with a broken edge and a cart across it, or below by the ford; the water upstream is deep and fast.",
+    "The road crosses by a toll bridge, where a cart at the broken edge leaves room for one abreast, or below by the ford; the water upstream is deep and fast.",
   light: { water: WATER, current, flow: 1.5, wind: 0.7, shore: [0.115, 0.17, 0.145], deep: [0.03, 0.066, 0.066] },
   draw,
 };

@@ -1,6 +1,7 @@
 // A flooded cave: a worn stair comes down to black water, and salt lies on the ledge that stays dry.
 import {
   type Colour,
+  clamp,
   everywhere,
   type Field,
   fromWay,
@@ -44,7 +45,10 @@ const away = (x: number, y: number) =>
   least(x, y, hollows) + 0.45 * noise(x * 0.7, y * 0.7) + 0.22 * noise(x * 1.9, y * 1.9);
 
 /** The floors above the water: how high each lies and where. A beach falls gently, the others break off. */
-const beach: readonly Oval[] = [[3.4, 11.6, 4.0, 5.0]];
+const beach: readonly Oval[] = [
+  [3.4, 11.6, 4.0, 5.0],
+  [5.2, 8.2, 2.0, 2.6], // as far as the stair, so that one steps off it onto sand
+];
 const shelves: readonly (readonly [high: number, ovals: readonly Oval[]])[] = [
   [0.1, [[6.2, 3.2, 2.4, 3.6]]],
   [
@@ -70,31 +74,46 @@ function land(x: number, y: number): number {
   const slope = least(x, y, beach) + bent;
   let z = Math.max(-1.5, 0.5 - 0.2 * Math.max(0, slope + 2.4) - 1.2 * Math.max(0, slope - 1));
   for (const [high, ovals] of shelves)
-    z = Math.max(z, mix(-1.5, high, ramp(0.8, -0.15, least(x, y, ovals) + bent * 0.8)));
+    z = Math.max(z, mix(-1.5, high, ramp(high > 0.8 ? 0.42 : 0.8, -0.05, least(x, y, ovals) + bent * 0.8)));
   // Beside the stair the rock falls with it.
   const flank = fromWay(x, y, [
     [6.4, -0.4],
     [8.3, 8.6],
   ]);
-  return mix(z, Math.max(-1.5, 1.42 - 0.245 * (y + 0.3)) - 0.3, ramp(2.4, 1.8, flank + 0.5 * noise(x, y)));
+  const isSand = ramp(-0.5, 1.1, 6.4 + 0.21 * (y + 0.4) - x + 0.5 * noise(x * 0.9, y * 0.9)) * ramp(4.6, 6, y);
+  const beside = Math.max(-1.5, 1.42 - 0.245 * (y + 0.3)) - 0.3;
+  return mix(z, beside, ramp(2.4, 1.8, flank + 0.5 * noise(x, y)) * (1 - isSand));
 }
 
 /** A spire that dripping water built, cover for one. */
 function spire(F: Field, x: number, y: number, r: number, high: number): void {
   const lie = heightAt(F, x, y) - 0.05;
-  const lump = (px: number, py: number) => {
-    const turn = Math.atan2(py - y, px - x);
-    const rib = 0.12 * noise(Math.cos(turn) * 2.5 + x, Math.sin(turn) * 2.5 + y) + 0.05 * Math.sin(turn * 9 + x);
-    return (Math.hypot(px - x, py - y) / r) * (1 + rib) + 0.04 * noise(px * 9, py * 9);
+  // A tall one, and lower ones that grew into its foot; each with a blunt tip.
+  const tips = Array.from({ length: 4 }, (_, k) => {
+    const [turn, away] = [F.chance() * 1.4 + k * 2.1, k ? r * (0.5 + 0.2 * F.chance()) : 0];
+    const own = k ? r * (0.3 + 0.2 * F.chance()) : r * 0.78;
+    return [
+      x + Math.cos(turn) * away,
+      y + Math.sin(turn) * away,
+      own,
+      k ? high * (0.2 + 0.35 * F.chance()) : high,
+    ] as const;
+  });
+  const rise = (px: number, py: number) => {
+    let best = NOTHING;
+    for (const [tx, ty, own, up] of tips) {
+      const d = Math.hypot(px - tx, py - ty) / own + 0.13 * noise(px * 4, py * 4) + 0.05 * noise(px * 12, py * 12);
+      if (d < 1)
+        best = Math.max(best, up * (1 - ramp(0.12, 1.02, d)) + 0.05 * up * Math.sin(d * 17) * ramp(0.2, 0.4, d));
+    }
+    return best;
   };
   put(
     F,
     [x - r * 1.3, y - r * 1.3, x + r * 1.3, y + r * 1.3],
-    (px, py) => {
-      const d = lump(px, py);
-      return d > 1 ? NOTHING : lie + high * (0.55 * (1 - d) ** 2.2 + 0.45 * (1 - d) ** 0.7);
-    },
-    (px, py) => shade([0.38, 0.365, 0.33], (1.25 - 0.55 * lump(px, py)) * (1 + 0.35 * grain(px * 7, py * 7, 3))),
+    (px, py) => lie + rise(px, py),
+    (px, py) =>
+      shade([0.42, 0.395, 0.34], (0.62 + 0.6 * clamp(rise(px, py) / high)) * (1 + 0.35 * grain(px * 7, py * 7, 3))),
   );
 }
 
@@ -121,6 +140,8 @@ function draw(F: Field): void {
     [10.2, 8.4, 16, 0.34, 0.7],
   ] as const)
     spill(F, x, y, count, size, reach, grey);
+  // Between the stair and the rock lies what broke off it.
+  for (const y of [1.6, 2.6, 3.5, 4.3, 5.1]) spill(F, 5.0 + 0.2 * y, y, 7, 0.4, 0.35, grey);
   for (const [x, y, r, high] of [
     [3.5, 8.5, 0.55, 1.1],
     [6.5, 14.5, 0.6, 1.2],
@@ -198,7 +219,7 @@ function draw(F: Field): void {
 function line(F: Field): void {
   const knots = Array.from({ length: 41 }, (_, k) => {
     const sag = Math.sin((k / 40) * Math.PI);
-    return [mix(5.9, 19.5, k / 40), mix(10.8, 10.1, k / 40) + 0.22 * sag, 0.045, 0.95 - 0.5 * sag] as const;
+    return [mix(6.4, 19.3, k / 40), mix(11.1, 10.95, k / 40) + 0.14 * sag, 0.045, 0.95 - 0.5 * sag] as const;
   });
   for (const [x, y] of [knots[0]!, knots[40]!]) stake(F, x, y, 0.12, 0.95 + 0.1, [0.26, 0.19, 0.13]);
   rope(F, knots);

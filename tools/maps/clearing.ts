@@ -2,6 +2,7 @@
 import {
   blend,
   type Colour,
+  clamp,
   everywhere,
   type Field,
   fromWay,
@@ -17,13 +18,13 @@ import {
   stain,
 } from "./field";
 import { between, cover, EARTH, earth, meadow, OLDWOOD } from "./ground";
-import { bark, crown, litter, log, oneLeaf, rod, root, stump, tufts } from "./growth";
+import { bark, litter, log, oneLeaf, rod, root, stump, tree, tufts } from "./growth";
 import type { Plan } from "./plan";
 import { pebbles, rock } from "./stones";
 import { beside, board } from "./things";
 
 const WATER = -0.42;
-const FRESH: Colour = [0.54, 0.335, 0.145];
+const FRESH: Colour = [0.44, 0.345, 0.21];
 const MOOR: Colour = [0.34, 0.34, 0.31];
 
 /** Ways that feet made, as lines of points; how far from the nearest a point lies. */
@@ -31,23 +32,26 @@ const paths = [
   [
     [0, 11.5],
     [5, 12.4],
-    [9.5, 13.4],
-    [15.5, 12.5],
-    [15.6, 15],
-    [14.4, 18],
+    [9.5, 13.3],
+    [12.0, 14.9],
+    [13.8, 18],
   ],
   [
-    [15.5, 12.5],
-    [18.6, 8.6],
+    [10.2, 13.7],
+    [14.0, 12.2],
+    [16.4, 10.6],
+    [18.6, 7.8],
     [19.3, 5],
     [18.6, 0],
   ],
 ] as const;
 const fromPath = (x: number, y: number) => Math.min(...paths.map((way) => fromWay(x, y, way)));
 
-/** How far above the low bank a point lies: the north is half a man higher. */
-const foot = (x: number) => 5.2 + 1.5 * Math.sin(x * 0.28 + 0.4);
-const aboveBank = (x: number, y: number) => foot(x) - y + 0.55 * noise(x * 0.9, y * 0.9) + 0.14 * noise(x * 4, y * 4);
+/** How far above the edge of the low bank a point lies: the north is half a man higher, and its slope is bare. */
+const edge = (x: number) => 4.6 + 1.2 * Math.sin(x * 0.28 + 0.4);
+const aboveBank = (x: number, y: number) => edge(x) - y + 0.55 * noise(x * 0.9, y * 0.9) + 0.14 * noise(x * 4, y * 4);
+
+const SLOPE = 1.05; // squares from the bank's edge to its foot
 
 /** The hole that the oak's roots left. */
 const pit = (x: number, y: number) => Math.hypot((x - 4) / 1.5, (y - 8.3) / 2) + 0.2 * noise(x * 1.5, y * 1.5);
@@ -57,7 +61,7 @@ function draw(F: Field): void {
   cover(F, (x, y) => {
     const up = aboveBank(x, y);
     const path = ramp(1.05, 0.35, fromPath(x, y) + 0.8 * grain(x * 0.8, y * 0.8));
-    const face = ramp(-0.75, -0.55, up) * ramp(0.22, 0.02, up) * (1 - path);
+    const face = ramp(-SLOPE - 0.1, -SLOPE + 0.15, up) * ramp(0.06, -0.04, up) * (1 - path);
     const hole = pit(x, y);
     const shadeTrees = ramp(3.2, 0.4, Math.min(x, y, 24 - x, 18 - y) + grain(x * 0.5, y * 0.5) * 3);
     const [z, c] = between(
@@ -65,15 +69,22 @@ function draw(F: Field): void {
       () => mud(x, y),
       ramp(1.25, 0.95, hole),
     );
-    const wide = mix(0.7, 2.2, path);
-    return [z + 0.85 * ramp(-wide, 0.05, up) - 0.05 * path - 1.15 * ramp(1.05, 0.3, hole), shade(c, 1 - 0.3 * face)];
+    // The turf ends in a bright lip; below it rain cut the earth into rills, and only the foot lies in the dark.
+    const lip = ramp(0.5, 0.1, up) * ramp(-0.03, 0.04, up) * (1 - path);
+    const rill = noise(x * 7 + 0.8 * noise(x, y * 2), up * 0.8) + 0.5 * noise(x * 16, up * 1.6);
+    const slope = clamp(1 + up / mix(SLOPE, 2.6, path));
+    return [
+      z + 0.9 * slope + 0.06 * lip + 0.035 * face * rill - 0.05 * path - 1.15 * ramp(1.05, 0.3, hole),
+      shade(c, 1 + 0.45 * lip + face * (0.75 + 0.3 * rill)),
+    ];
   });
 
   // Roots hang out of the bank where the earth has gone.
   scatter(F, 60, [0.5, 0, 23.5, 1], (x, _y, chance) => {
-    const y = foot(x) - 0.05;
-    if (fromPath(x, y) > 1.5)
-      root(F, x, y, 1.57 + (chance() - 0.5) * 1.8, 0.5 + chance() * 0.7, 0.045 + chance() * 0.04, (px, py) =>
+    let y = edge(x);
+    for (let k = 0; k < 4; k++) y += aboveBank(x, y) * 0.8;
+    if (fromPath(x, y) > 1.4)
+      root(F, x, y - 0.08, 1.57 + (chance() - 0.5) * 1.3, 0.6 + chance() * 0.6, 0.04 + chance() * 0.035, (px, py) =>
         heightAt(F, px, py),
       );
   });
@@ -81,11 +92,11 @@ function draw(F: Field): void {
     F,
     420,
     everywhere(F),
-    (x, y) => fromPath(x, y) < 1.6 || pit(x, y) < 1.3 || Math.abs(aboveBank(x, y) + 0.5) < 0.4,
+    (x, y) => fromPath(x, y) < 1.6 || pit(x, y) < 1.3 || Math.abs(aboveBank(x, y) + SLOPE) < 0.3,
   );
   tufts(F, 40000, everywhere(F), (x, y) => {
     const up = aboveBank(x, y);
-    const isBare = pit(x, y) < 1.1 || (up > -0.75 && up < 0.02 && fromPath(x, y) > 0.9);
+    const isBare = pit(x, y) < 1.1 || (up > -SLOPE && up < 0.02 && fromPath(x, y) > 0.9);
     return isBare
       ? 0.02
       : fromPath(x, y) < 0.8
@@ -93,9 +104,24 @@ function draw(F: Field): void {
         : ramp(0, 3, Math.min(x, y, 24 - x, 18 - y)) * ramp(-0.55, 0, noise(x * 0.6 + 4, y * 0.6));
   });
   // The bank's edge hangs over in long grass.
-  tufts(F, 1500, [0, 2.5, 24, 8], (x, y) => (Math.abs(aboveBank(x, y) - 0.1) < 0.14 && fromPath(x, y) > 1 ? 1 : 0), {
-    long: 0.2,
+  tufts(F, 3000, [0, 2.2, 24, 7.5], (x, y) => (Math.abs(aboveBank(x, y) - 0.04) < 0.11 && fromPath(x, y) > 1 ? 1 : 0), {
+    ...{ long: 0.19, colour: [0.21, 0.25, 0.115] },
   });
+
+  // Grass hangs over the edge and shades the earth below it; the foot of the slope lies in the dark.
+  const isBank = (x: number, y: number) => ramp(0.9, 1.5, fromPath(x, y)) * ramp(1.0, 1.25, pit(x, y));
+  stain(F, [0, 2, 24, 9], [0.02, 0.018, 0.014], (x, y) => {
+    const up = aboveBank(x, y);
+    const under = 0.3 * ramp(-0.22, -0.08, up) * ramp(0.0, -0.05, up);
+    const foot = 0.72 * ramp(-SLOPE - 0.55, -SLOPE - 0.02, up) * ramp(-SLOPE + 0.3, -SLOPE + 0.05, up);
+    return isBank(x, y) * Math.max(under, foot);
+  });
+  stain(
+    F,
+    [0, 2, 24, 9],
+    [0.36, 0.38, 0.18],
+    (x, y) => 0.6 * isBank(x, y) * ramp(0.3, 0.1, aboveBank(x, y)) * ramp(-0.06, 0.02, aboveBank(x, y)),
+  );
 
   for (const [x, y, r] of [
     [9.5, 2.6, 0.85],
@@ -111,8 +137,8 @@ function draw(F: Field): void {
   );
   for (const [x, y] of [
     [8.6, 3.4],
-    [12.4, 6.3],
-    [7.2, 10.6],
+    [11.2, 6.6],
+    [7.2, 11.1],
     [21.9, 6.9],
     [2.4, 10.4],
     [8.6, 14.9],
@@ -124,7 +150,7 @@ function draw(F: Field): void {
     [1.9, 5.4],
     [10.2, 11.6],
   ] as const)
-    fern(F, x, y, 0.5 + F.chance() * 0.25);
+    fern(F, x, y, 0.3 + F.chance() * 0.55);
 
   oak(F);
   ring(F);
@@ -133,7 +159,7 @@ function draw(F: Field): void {
     [10.2, 15.9, 1.0],
     [21.0, 8.4, 1.3],
     [22.2, 9.6, 1.1],
-    [13.2, 4.0, 1.1],
+    [13.6, 6.3, 1.0],
     [3.4, 15.4, 1.0],
   ] as const)
     brambles(F, x, y, r);
@@ -153,10 +179,21 @@ function oak(F: Field): void {
   const paint = bark([0.25, 0.205, 0.155], 0.6);
   const along = (t: number) => [mix(5.6, 13.4, t), mix(8.5, 9.5, t) + 0.2 * Math.sin(t * 5)] as const;
   // The plate of earth stands upright: a wall of roots, highest in its middle.
-  for (let k = 0; k < 60; k++) {
-    const v = (F.chance() - 0.5) * 3.4;
-    const high = 1.25 * Math.sqrt(Math.max(0, 1 - (v / 1.8) ** 2));
-    rock(F, 5.1 + F.chance() * 0.4 + 0.14 * v, 8.4 + v, 0.13 + F.chance() * 0.26, F.chance, {
+  lay(
+    F,
+    { x: 5.3, y: 8.4, long: 1.5, wide: 3.9, turn: -0.1 },
+    (u, v, _, x, y) => {
+      const half = 0.42 * Math.sqrt(Math.max(0, 1 - (v / 1.8) ** 2)) + 0.1 * noise(x * 2.4, y * 2.4);
+      const inward = half - Math.abs(u + 0.05 * noise(y * 5, 3));
+      const high = 1.4 * Math.sqrt(Math.max(0, 1 - (v / 1.9) ** 2));
+      return inward < 0 ? NOTHING : high - 0.4 * ramp(0.2, 0, inward) + 0.16 * grain(x * 5, y * 5, 3);
+    },
+    (_u, _v, x, y) => shade(EARTH, 0.9 + 0.9 * grain(x * 5, y * 5, 4)),
+  );
+  for (let k = 0; k < 22; k++) {
+    const v = (F.chance() - 0.5) * 3.2;
+    const high = 1.3 * Math.sqrt(Math.max(0, 1 - (v / 1.8) ** 2));
+    rock(F, 5.1 + F.chance() * 0.4 + 0.14 * v, 8.4 + v, 0.06 + F.chance() * 0.1, F.chance, {
       colour: shade(EARTH, 0.75 + F.chance() * 0.4),
       lie: high,
       flat: 0.6,
@@ -196,13 +233,15 @@ function oak(F: Field): void {
   ] as const) {
     const [x, y] = along(t);
     root(F, x, y, turn, long, r, (px, py) => 0.4 - 0.06 * Math.hypot(px - x, py - y), paint);
+    // Withered leaves still hang on the twigs.
+    scatter(F, 230, [0, 0, 1, 1], (a, b, chance) => {
+      const [away, side] = [long * (0.45 + 0.6 * a), (b - 0.5) * (0.2 + 0.9 * a)];
+      const at = beside({ x, y, turn }, away, side);
+      if (heightAt(F, at.x, at.y) < 0.22 && chance() < 0.8) return;
+      const leaf = shade([0.21, 0.165, 0.08], 0.6 + chance() * 0.8);
+      oneLeaf(F, at.x, at.y, chance() * 6.3, 0.05 + chance() * 0.03, heightAt(F, at.x, at.y) + 0.06, leaf);
+    });
   }
-  for (const [x, y, r] of [
-    [15.9, 8.3, 0.55],
-    [15.5, 9.9, 0.4],
-    [14.4, 7.2, 0.4],
-  ] as const)
-    crown(F, x, y, r, { colour: [0.22, 0.165, 0.07], high: 0.2, leaf: 0.06, lie: 0.3 });
   // Plates of fungus on the side that gets no sun.
   scatter(F, 26, [0.15, 0, 0.7, 1], (t, side, chance) => {
     const [x, y] = along(t);
@@ -218,10 +257,10 @@ function oak(F: Field): void {
 
 /** Stumps in a ring around a cold fire; one was felled this morning. */
 function ring(F: Field): void {
-  const fire = [15.5, 12.5] as const;
+  const fire = [16.5, 13.5] as const;
   stain(
     F,
-    [14, 11, 17, 14],
+    [15, 12, 18, 15],
     [0.05, 0.045, 0.04],
     (x, y) => 0.9 * ramp(0.75, 0.2, Math.hypot(x - fire[0], y - fire[1]) + 0.3 * grain(x * 2, y * 2)),
   );
@@ -245,15 +284,17 @@ function ring(F: Field): void {
     );
 
   for (const [x, y] of [
-    [12.5, 11.5],
-    [13.5, 14.5],
-    [16.5, 15.5],
+    [14.5, 13.5],
+    [15.5, 15.5],
+    [17.5, 15.5],
     [18.5, 14.5],
-    [18.5, 12.5],
   ] as const) {
-    stump(F, x, y, 0.42 + F.chance() * 0.1, 0.42, shade(OLDWOOD, 0.85 + F.chance() * 0.2));
+    // Each was felled in another year: the older, the lower, the greyer and the greener.
+    const age = F.chance();
+    const wood = blend(shade(OLDWOOD, 1.15), [0.2, 0.2, 0.13], 0.5 * age);
+    stump(F, x, y, 0.32 + F.chance() * 0.2, mix(0.5, 0.24, age), wood, bark([0.25, 0.2, 0.15], 0.2 + 0.8 * age));
   }
-  const [sx, sy] = [17.5, 10.5];
+  const [sx, sy] = [18.5, 11.5];
   stump(F, sx, sy, 0.56, 0.45, FRESH);
   scatter(F, 190, [0, 0, 1, 1], (a, b, chance) => {
     const [x, y] = [sx + Math.cos(a * 6.3) * (0.55 + b * b * 1.2), sy + Math.sin(a * 6.3) * (0.55 + b * b)];
@@ -270,7 +311,7 @@ function ring(F: Field): void {
   board(F, { ...beside(axe, -0.02, 0.05), long: 0.13, wide: 0.3 }, 0.1, { lie: 0.62, colour: [0.4, 0.41, 0.42] });
   // What was cut from it lies ready to be dragged away.
   for (const [k, y] of [9.2, 9.62, 9.4].entries())
-    log(F, { x: 19.9 + 0.1 * k, y: y + 1.2, long: 2.1, wide: 0.4, turn: 0.12 }, k === 2 ? 0.36 : 0, FRESH);
+    log(F, { x: 20.5 + 0.1 * k, y: y + 1.5, long: 2.1, wide: 0.4, turn: 0.12 }, k === 2 ? 0.36 : 0, FRESH);
 }
 
 /** Thorny canes in arches, with their leaves and berries. */
@@ -284,11 +325,11 @@ function brambles(F: Field, x: number, y: number, r: number): void {
       return [
         sx + Math.cos(turn + t * 0.8) * long * t,
         sy + Math.sin(turn + t * 0.8) * long * t,
-        0.024,
+        0.016,
         lie + 0.08 + arch * Math.sin(t * Math.PI),
       ] as const;
     });
-    rod(F, knots, () => [0.24, 0.11, 0.085]);
+    rod(F, knots, () => [0.2, 0.135, 0.085]);
     for (const [px, py, , z = 0] of knots.slice(1)) {
       for (let k = 0; k < 3; k++)
         oneLeaf(
@@ -298,10 +339,10 @@ function brambles(F: Field, x: number, y: number, r: number): void {
           chance() * 6.3,
           0.06 + chance() * 0.035,
           z + 0.04 + chance() * 0.06,
-          shade([0.13, 0.175, 0.085], 0.6 + chance() * 0.75),
+          shade([0.16, 0.18, 0.085], 0.6 + chance() * 0.75),
         );
       if (chance() < 0.3)
-        oneLeaf(F, px, py, 0, 0.032, z + 0.16, chance() < 0.6 ? [0.05, 0.025, 0.06] : [0.3, 0.04, 0.05]);
+        oneLeaf(F, px, py, 0, 0.03, z + 0.16, chance() < 0.85 ? [0.045, 0.025, 0.065] : [0.2, 0.04, 0.05]);
     }
   });
 }
@@ -351,9 +392,7 @@ function wood(F: Field): void {
     [24.2, 13.2, 1.6],
     [24.5, 10.2, 1.4],
   ] as const) {
-    crown(F, x, y, r, {
-      high: 1.3,
-      lie: 0.6,
+    tree(F, x, y, r, {
       colour: blend([0.13, 0.185, 0.08], [0.19, 0.18, 0.08], F.chance() * 0.8),
     });
   }

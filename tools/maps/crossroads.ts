@@ -19,7 +19,7 @@ import {
   stain,
 } from "./field";
 import { between, cobbles, cover, earth, meadow, OLDWOOD, STONE, STRAW, WOOD } from "./ground";
-import { crown, log, oneLeaf, tufts } from "./growth";
+import { crown, oneLeaf, tree, tufts, woodpile } from "./growth";
 import type { Plan } from "./plan";
 import { chimney, roof, well } from "./roofs";
 import { block, breached, pebbles, spill, straight, walls } from "./stones";
@@ -173,9 +173,7 @@ function draw(F: Field): void {
   );
 
   houses(F);
-  well(F, 16, 10.9 - 3.0, { r: 0.96 });
-  for (const y of [6.95, 8.85]) board(F, { x: 16, y, long: 0.2, wide: 0.2 }, 1.3, { lie: 0, colour: OLDWOOD });
-  roof(F, [15.35, 6.8, 16.65, 9], { eave: 1.3, pitch: 0.5 });
+  villageWell(F);
 
   hayCart(F);
   washing(F);
@@ -190,7 +188,7 @@ function draw(F: Field): void {
     [23.8, 3.6, 0.9],
     [0.1, 17.9, 1.1],
   ] as const)
-    crown(F, x, y, r, { high: 0.9, colour: blend([0.15, 0.215, 0.09], [0.19, 0.2, 0.08], F.chance()) });
+    tree(F, x, y, r, { high: 1, colour: blend([0.15, 0.215, 0.09], [0.19, 0.2, 0.08], F.chance()) });
   for (const [x, y, r] of [
     [8.4, 6.6, 0.5],
     [14.6, 5.1, 0.45],
@@ -199,6 +197,29 @@ function draw(F: Field): void {
     [0.6, 10.6, 0.5],
   ] as const)
     crown(F, x, y, r, { high: 0.35, leaf: 0.05, lie: 0.2, colour: [0.17, 0.2, 0.1] });
+}
+
+/** The well: a beam over its shaft, with the rope wound around it and the bucket on the rim. */
+function villageWell(F: Field): void {
+  const [x, y] = [16, 7.9];
+  well(F, x, y, { r: 0.96 });
+  stain(F, [x - 0.62, y - 0.62, x + 0.62, y + 0.62], [0.02, 0.035, 0.035], (px, py) =>
+    ramp(0.6, 0.5, Math.hypot(px - x, py - y)),
+  );
+  for (const side of [-0.84, 0.84])
+    board(F, { x: x + side, y, long: 0.2, wide: 0.2 }, 1.15, { lie: 0, colour: OLDWOOD });
+  board(F, { x, y, long: 1.96, wide: 0.15 }, 0.14, { lie: 1.0, colour: OLDWOOD });
+  for (let k = 0; k < 7; k++)
+    rope(F, [
+      [x - 0.16 + k * 0.045, y - 0.1, 0.024, 1.08],
+      [x - 0.14 + k * 0.045, y + 0.1, 0.024, 1.08],
+    ]);
+  rope(F, [
+    [x + 0.14, y + 0.08, 0.022, 1.05],
+    [x + 0.24, y + 0.4, 0.022, 0.75],
+    [x + 0.34, y + 0.72, 0.022, 0.86],
+  ]);
+  barrel(F, x + 0.36, y + 0.78, 0.17, { lie: 0.52, high: 0.3, open: [0.1, 0.15, 0.15] });
 }
 
 /** The market cross on its three steps, in the middle of everything. */
@@ -271,13 +292,7 @@ function houses(F: Field): void {
     [22.9, 14.2],
   ] as const)
     barrel(F, x, y);
-  for (let k = 0; k < 26; k++)
-    log(
-      F,
-      { x: 7.75 + (F.chance() - 0.5) * 0.1, y: 1.2 + (k % 13) * 0.14, long: 0.7, wide: 0.15 + F.chance() * 0.03 },
-      k < 13 ? 0.1 : 0.22,
-      [0.42, 0.32, 0.2],
-    );
+  woodpile(F, 7.7, 1.9, 2.0);
 }
 
 /** A hay cart left where it blocks the eastern lane. */
@@ -364,7 +379,7 @@ function garden(F: Field): void {
       (x, y) => 0.85 * ramp(0, 0.15, Math.min(x - left, right - x, y - top, bottom - y) + 0.1 * noise(x * 3, y * 3)),
     );
     for (let y = top + 0.25; y < bottom; y += 0.5) {
-      for (let x = left + 0.2; x < right; x += 0.42)
+      for (let x = left + 0.2; x < right - 0.12; x += 0.42)
         if (F.chance() < 0.85) cabbage(F, x + F.chance() * 0.06, y + F.chance() * 0.06, 0.13 + F.chance() * 0.05);
     }
   }

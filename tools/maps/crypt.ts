@@ -19,7 +19,7 @@ import {
   stain,
 } from "./field";
 import { between, cover, EARTH, earth, STONE, slabs } from "./ground";
-import { bark, root } from "./growth";
+import { bark, root, tufts } from "./growth";
 import type { Plan } from "./plan";
 import { well } from "./roofs";
 import { block, column, lining, mass, outside, pebbles, spill, steps, unseen } from "./stones";
@@ -164,13 +164,10 @@ function bones(F: Field, at: Stand, lie: number): void {
 }
 
 function draw(F: Field): void {
-  const floor = slabs(F, { gone: 0.04, cracked: 0.45, moss: 0.1, large: 0.5, colour: [0.34, 0.325, 0.29] });
+  const floor = slabs(F, { gone: 0, cracked: 0.36, moss: 0.1, large: 0.5, colour: [0.34, 0.325, 0.29] });
   const soil = earth([0.2, 0.165, 0.12]);
   cover(F, (x, y) => {
-    const fallen = Math.max(
-      ramp(3.4, 1.6, Math.hypot((x - 13.9) * 0.8, y - 0.6) + 0.9 * noise(x, y)),
-      ramp(2.6, 1.2, Math.hypot(x - 27.8, y - 4.2) + 0.6 * noise(x, y)),
-    );
+    const fallen = Math.max(0, ramp(3.4, 1.6, Math.hypot((x - 13.9) * 0.8, y - 0.6) + 0.9 * noise(x, y)));
     const [z, c] = between(
       floor(x, y),
       () => soil(x, y),
@@ -184,14 +181,10 @@ function draw(F: Field): void {
     F,
     [25, 4, 28, 16],
     (_x, _y, under) => under + 0.34,
-    (x, y) =>
-      shade(
-        between(floor(x, y), () => soil(x, y), ramp(2.6, 1.2, Math.hypot(x - 27.8, y - 4.2) + 0.6 * noise(x, y)))[1],
-        1.06,
-      ),
+    (x, y) => shade(floor(x, y)[1], 1.16),
   );
-  steps(F, { x: 24.7, y: 10, long: 0.8, wide: 12 }, 2, 0.17, shade(STONE, 0.8));
-  steps(F, { x: 15, y: 18.1, long: 3.8, wide: 4, turn: Math.PI / 2 }, 8, 0.13, shade(STONE, 0.76));
+  steps(F, { x: 24.5, y: 10, long: 1, wide: 12 }, 2, 0.17, shade(STONE, 0.8));
+  steps(F, { x: 15, y: 18.1, long: 4.2, wide: 4, turn: Math.PI / 2 }, 9, 0.13, shade(STONE, 0.76));
   // Feet and water have polished the way from door to door.
   stain(
     F,
@@ -226,7 +219,8 @@ function draw(F: Field): void {
   ] as const)
     column(F, x, y, high);
   spill(F, 20.8, 12.2, 40, 0.24, 1.1);
-  spill(F, 27.6, 4.5, 80, 0.36, 1.7);
+  // Part of the vault came down in a corner; the wall behind it stands.
+  spill(F, 27.1, 4.9, 46, 0.3, 0.8);
   spill(F, 22.3, 15.9, 34, 0.24, 0.9);
   spill(F, 17.1, 17.5, 24, 0.22, 0.7);
 
@@ -250,16 +244,23 @@ function draw(F: Field): void {
   door(F, { x: 14, y: 5, turn: -Math.PI / 2 });
 
   // Roots broke the chapel's north wall, and the earth came in behind them.
-  spill(F, 12.2, 1, 40, 0.3, 0.9);
-  spill(F, 15.6, 1.1, 40, 0.3, 0.9);
-  spill(F, 14, 1.6, 26, 0.2, 1.5);
+  // Between them one climbs out into the day.
+  spill(F, 12.1, 0.9, 40, 0.3, 0.8);
+  spill(F, 15.8, 1.0, 40, 0.3, 0.8);
+  stain(
+    F,
+    [12, 0, 17, 5],
+    [0.36, 0.31, 0.22],
+    (x, y) => 0.75 * ramp(0.75, 0.3, Math.abs(x - 14.1 - 0.12 * y) + 0.4 * grain(x * 1.5, y * 1.5)) * ramp(4.4, 2.6, y),
+  );
+  tufts(F, 700, [12, 0, 16.2, 1.3], (x, y) => ramp(1.3, 0.2, y) * ramp(0.3, 0.6, Math.abs(x - 14.1)));
+  F.flames.push({ x: 14.1, y: 0.1, z: 3.2, reach: 5, colour: [0.85, 0.95, 0.95] });
   const fall = (_x: number, y: number) => mix(0.95, 0.1, ramp(0, 2.9, y));
   for (const [x, turn, long, r] of [
     [11.9, 1.9, 2.8, 0.12],
-    [12.6, 1.6, 4.4, 0.2],
-    [13.5, 1.3, 5.2, 0.24],
-    [14.3, 1.0, 4.6, 0.18],
-    [15.0, 0.7, 4.4, 0.15],
+    [12.5, 1.75, 4.6, 0.22],
+    [13.0, 1.85, 3.4, 0.16],
+    [15.2, 0.9, 4.8, 0.2],
     [15.5, 0.35, 3.0, 0.1],
   ] as const)
     root(F, x, -0.4, turn, long, r * 1.15, fall, bark([0.3, 0.235, 0.165], 0.25));
@@ -299,13 +300,12 @@ function lights(F: Field): void {
     [17.5, 2.5, 3.4],
     [19.5, 4.5, 2.8],
   ] as const) {
-    for (const [dx, dy] of [
-      [0, 0],
-      [0.19, 0.12],
-      [-0.06, 0.24],
-      [0.2, -0.14],
-    ] as const)
-      candle(F, x + dx, y + dy, heightAt(F, x + dx, y + dy), dx ? 0 : reach);
+    const [from, count] = [F.chance() * 6, 2 + Math.floor(F.chance() * 5)];
+    for (let k = 0; k < count; k++) {
+      const away = k ? 0.14 + 0.2 * F.chance() : 0;
+      const [cx, cy] = [x + Math.cos(from + k * 1.9) * away, y + Math.sin(from + k * 1.9) * away];
+      candle(F, cx, cy, heightAt(F, cx, cy), k ? 0 : reach);
+    }
   }
 }
 

@@ -15,6 +15,7 @@ export interface Flame {
   z: number; // its own height, which decides what stands in its light
   reach: number; // squares until its light is gone
   colour: Colour; // how much it adds beside it
+  free?: number; // squares around it in which nothing throws a shadow: the post that it hangs from
 }
 
 /** One map while it is drawn. Things are put onto it in order: the higher wins. */

@@ -108,13 +108,13 @@ export function slabs(F: Field, how: Paving = {}): Ground {
     const on = s.gone ? 0 : ramp(worn, worn + 0.035, inward);
     const crack = s.crack ? crackAt(x - s.x - s.w / 2, y - s.y - s.h / 2, s.crack) : 0;
     const tilt = s.lift + s.tiltX * (x - s.x) + s.tiltY * (y - s.y);
-    const z = -0.07 + on * (0.07 - 0.045 * crack + tilt) + fine * 0.012;
+    const z = -0.05 + on * (0.05 - 0.045 * crack + tilt) + fine * 0.012;
     const dust = 0.5 * ramp(0, 0.4, grain(x * 0.9 + 30, y * 0.9) + 0.35 * fine);
     const green = moss * ramp(0.02, 0.34, big + 0.7 * fine);
     const t = s.tone * (1 + 0.2 * big + 0.26 * fine) * (1 - 0.45 * crack);
     const stone: Colour = [(colour[0] + s.warm) * t, colour[1] * t, (colour[2] - s.warm) * t];
     const top = blend(blend(stone, shade(EARTH, 1.15 + fine), dust), shade(GRASS, 0.8 + fine), green);
-    return [z, blend(shade(EARTH, 0.8 + 0.6 * fine), top, on)];
+    return [z, blend(shade(EARTH, (s.gone ? 1.15 : 0.8) + 0.6 * fine), top, on)];
   };
 }
 

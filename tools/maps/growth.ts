@@ -51,6 +51,10 @@ export function crown(F: Field, x: number, y: number, r: number, how: Foliage = 
   }
 }
 
+/** A tree, told from a bush by its shadow: its lowest boughs hang above a man's head. */
+export const tree = (F: Field, x: number, y: number, r: number, how: Foliage = {}): void =>
+  crown(F, x, y, r, { high: 1.1, lie: 1.15, ...how });
+
 /** A leaf that hangs towards its tip and folds along its middle. */
 export function oneLeaf(F: Field, x: number, y: number, turn: number, size: number, up: number, colour: Colour): void {
   const [cos, sin] = [Math.cos(turn), Math.sin(turn)];
@@ -187,8 +191,27 @@ export function log(F: Field, at: Place, lie: number, cut: Colour): void {
       const end = at.long / 2 - Math.abs(u);
       return lie + r + Math.sqrt(r * r - v * v) - 0.04 * ramp(0.05, 0, end) + 0.1 * r * noise(u * 4, v * 12);
     },
-    (u, v, x, y) => (at.long / 2 - Math.abs(u) < 0.04 ? cut : skin(u, v / r, x, y)),
+    (u, v, x, y) => (at.long / 2 - Math.abs(u) < 0.06 ? cut : skin(u, v / r, x, y)),
   );
+}
+
+/** Split logs in a heap along y, thickest in its middle, their pale ends to both sides. */
+export function woodpile(F: Field, x: number, y: number, long: number): void {
+  const lie = heightAt(F, x, y);
+  for (const [layer, part] of [1, 0.8, 0.5].entries()) {
+    const count = Math.round((long * part) / 0.24);
+    for (let k = 0; k < count; k++)
+      log(
+        F,
+        {
+          x: x + (F.chance() - 0.5) * 0.2,
+          y: y + (k + 0.5 - count / 2) * 0.24,
+          ...{ long: 0.62 + F.chance() * 0.16, wide: 0.2 + F.chance() * 0.06, turn: (F.chance() - 0.5) * 0.16 },
+        },
+        lie - 0.05 + layer * 0.17,
+        [0.5, 0.39, 0.24],
+      );
+  }
 }
 
 /** A root or branch that wanders from a point, thinner and thinner, and forks. */

@@ -11,16 +11,16 @@ export function hearth(F: Field): void {
   const grey = grained(shade(STONE, 0.85));
   block(F, { x: 1.75, y: 9, long: 1.5, wide: 3.6 }, 0.1, { lie: 0, paint: grained(shade(STONE, 0.7)) });
   for (const y of [7.45, 10.55]) block(F, { x: 1.55, y, long: 1.1, wide: 0.5 }, 1.3, { lie: 0, paint: grey });
-  block(F, { x: 0.95, y: 9, long: 0.5, wide: 3.2 }, 1.4, { lie: 0, paint: grey });
+  block(F, { x: 1.16, y: 9, long: 0.3, wide: 3.2 }, 1.4, { lie: 0, paint: grey });
   stain(
     F,
-    [0.7, 7.4, 2.9, 10.6],
+    [1.02, 7.4, 2.9, 10.6],
     [0.03, 0.026, 0.023],
-    (x, y) => 0.95 * ramp(1.25, 0.5, Math.hypot((x - 1.5) * 1.2, (y - 9) * 0.8) + 0.5 * grain(x * 3, y * 3)),
+    (x, y) => 0.95 * ramp(1.25, 0.5, Math.hypot((x - 1.7) * 1.2, (y - 9) * 0.8) + 0.5 * grain(x * 3, y * 3)),
   );
   const ember = (x: number, y: number): Colour =>
     blend([0.07, 0.04, 0.03], [1.5, 0.5, 0.08], ramp(0.0, 0.3, grain(x * 9, y * 9, 3)));
-  spill(F, 1.6, 9, 50, 0.09, 0.55, { colour: [0.12, 0.08, 0.06] });
+  spill(F, 1.85, 9, 40, 0.09, 0.36, { colour: [0.12, 0.08, 0.06] });
   for (const [y, turn] of [
     [8.7, 0.35],
     [9.3, -0.4],
@@ -31,17 +31,17 @@ export function hearth(F: Field): void {
     rod(
       F,
       [
-        [1.6 - dx, y - dy, 0.1, 0.16],
-        [1.6 + dx, y + dy, 0.085, 0.2],
+        [1.82 - dx, y - dy, 0.1, 0.16],
+        [1.82 + dx, y + dy, 0.085, 0.2],
       ],
       (_a, _b, x, y2) => ember(x, y2),
     );
   }
   const blaze = (x: number, y: number) =>
-    0.55 - 1.1 * Math.hypot((x - 1.6) * 1.2, (y - 9) * 0.85) + 1.1 * grain(x * 4, y * 4, 4);
-  stain(F, [0.9, 8, 2.4, 10], [1.35, 0.42, 0.06], (x, y) => ramp(0.12, 0.42, blaze(x, y)));
-  stain(F, [0.9, 8, 2.4, 10], [1.7, 1.05, 0.35], (x, y) => ramp(0.4, 0.75, blaze(x, y)));
-  F.flames.push({ x: 1.9, y: 9, z: 0.9, reach: 7.5, colour: [1.15, 0.62, 0.28] });
+    (0.62 - 1.25 * Math.hypot((x - 1.86) * 1.35, (y - 9) * 0.85) + 1.1 * grain(x * 4, y * 4, 4)) * ramp(1.36, 1.56, x);
+  stain(F, [1.33, 8, 2.5, 10], [1.35, 0.42, 0.06], (x, y) => ramp(0.12, 0.42, blaze(x, y)));
+  stain(F, [1.33, 8, 2.5, 10], [1.7, 1.05, 0.35], (x, y) => ramp(0.4, 0.75, blaze(x, y)));
+  F.flames.push({ x: 1.75, y: 9, z: 1.05, reach: 7.5, colour: [1.15, 0.62, 0.28] });
 }
 
 /** Three long tables pushed together, laid for more guests than came. */
@@ -84,6 +84,10 @@ export function feast(F: Field): void {
     );
 }
 
+/** Where the rug is folded, and how far inside of the part thrown back a point lies, both along its length. */
+const FOLD = -0.95;
+const flap = (u: number, v: number) => FOLD + 0.6 + 0.1 * v + 0.03 * noise(v * 3, 8) - u;
+
 /** The red rug, thrown half back from the hatch that it hid. */
 export function rug(F: Field): void {
   const hatch = { x: 12.5, y: 12.5 };
@@ -103,11 +107,17 @@ export function rug(F: Field): void {
     F,
     { x: 13.95, y: 12.5, long: 3, wide: 2.1, turn: 0.07 },
     (u, v, _, x, y) => {
-      if (u < -1.0 + 0.16 * noise(v * 1.3, 6)) return NOTHING;
-      const roll = ramp(-0.72, -0.9, u);
-      return 0.045 + 0.02 * noise(x * 2.5, y * 2.5) + 0.13 * Math.sin(roll * Math.PI) + 0.1 * roll;
+      if (u < FOLD + 0.02 * noise(v * 3, 6)) return NOTHING;
+      const over = flap(u, v) > 0 ? 0.09 + 0.1 * ramp(0.3, 0, u - FOLD) - 0.05 * ramp(0.08, 0, u - FOLD) : 0;
+      return 0.045 + 0.02 * noise(x * 2.5, y * 2.5) + over;
     },
-    (u, v, x, y) => weave(u, v, x, y),
+    (u, v, x, y) => {
+      const over = flap(u, v);
+      if (over <= 0) return shade(weave(u, v, x, y), 1 - 0.5 * ramp(-0.1, 0, over));
+      // Of the part that is thrown back one sees the underside: the same pattern, pale, and its fringe.
+      if (over < 0.09) return shade([0.42, 0.36, 0.25], 0.75 + 0.45 * Math.abs(Math.sin(v * 70)));
+      return blend(weave(2 * FOLD - u, v, x, y), shade([0.36, 0.27, 0.19], 1 + 0.4 * grain(x * 7, y * 7, 3)), 0.62);
+    },
   );
 }
 

@@ -46,41 +46,59 @@ function blur(from: Float32Array, width: number, height: number, r: number): Flo
   return out;
 }
 
-/** How much of the sun each pixel misses. The height of the shadow's edge is carried along from the upper left, and falls. */
+/**
+ * How much of the sun each pixel misses. The height of the shadow's edge is carried along from the upper left, and falls.
+ * The further it has come from what throws it, the softer it is.
+ */
 function shadows({ width, height, px }: Field, top: Float32Array, reach: number): Float32Array {
   const slope = 0.72;
   const fall = Math.hypot(1, slope) / (px * reach);
   const edge = new Float32Array(top.length);
   const dark = new Float32Array(top.length);
+  const way = new Float32Array(top.length); // squares from what throws the shadow
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {
       const i = y * width + x;
       const from = x && y ? mix(edge[i - 1]!, edge[i - 1 - width]!, slope) - fall : top[i]!;
       edge[i] = Math.max(from, top[i]!);
+      if (from > top[i]!) way[i] = mix(way[i - 1]!, way[i - 1 - width]!, slope) + 1.2 / px;
       dark[i] = clamp((edge[i]! - top[i]!) / 0.14);
     }
   }
-  return blur(blur(dark, width, height, Math.round(px * 0.022)), width, height, Math.round(px * 0.03));
+  const soft = (from: Float32Array, r: number) =>
+    blur(blur(from, width, height, Math.round(px * r)), width, height, Math.round(px * r * 1.3));
+  const [near, far, away] = [soft(dark, 0.022), soft(dark, 0.1), soft(way, 0.1)];
+  return near.map((v, i) => mix(v, far[i]!, ramp(0.15, 0.75, away[i]!)));
 }
+
+/** Points of a flame, in squares from its middle: a thing hides one after the other, so its shadow has a soft edge. */
+const TONGUES = [0, 1, 2, 3, 4].map((k) => [0.17 * Math.cos(k * 1.257), 0.17 * Math.sin(k * 1.257)] as const);
 
 /** Adds a flame's light to every pixel that it reaches; what stands higher than the way there throws a shadow. */
 function shine(F: Field, top: Float32Array, onto: Float32Array, flame: Flame): void {
   const reach = flame.reach * F.px;
   const [cx, cy] = [(flame.x - F.left) * F.px, (flame.y - F.top) * F.px];
+  const free = flame.free ?? 0;
   for (let y = Math.max(0, Math.floor(cy - reach)); y < Math.min(F.height, cy + reach); y++) {
     for (let x = Math.max(0, Math.floor(cx - reach)); x < Math.min(F.width, cx + reach); x++) {
       const away = Math.hypot(x - cx, y - cy) / reach;
       if (away >= 1) continue;
       const i = y * F.width + x;
       const steps = Math.ceil(away * flame.reach * 9);
-      let hidden = 0;
-      for (let s = 1; s < steps && hidden < 1; s++) {
-        const t = s / steps;
-        const [onX, onY] = [Math.round(mix(x, cx, t)), Math.round(mix(y, cy, t))];
-        const on = onX < 0 || onX >= F.width ? 0 : (top[onY * F.width + onX] ?? 0);
-        hidden = Math.max(hidden, (on - mix(top[i]!, flame.z, t) - 0.02) * 5);
+      const last = steps * (1 - free / Math.max(free, away * flame.reach));
+      let lit = 0;
+      for (const [dx, dy] of TONGUES) {
+        let hidden = 0;
+        for (let s = 1; s < last && hidden < 1; s++) {
+          const t = s / steps;
+          const onX = Math.round(mix(x, cx + dx * F.px, t));
+          const onY = Math.round(mix(y, cy + dy * F.px, t));
+          const on = onX < 0 || onX >= F.width ? 0 : (top[onY * F.width + onX] ?? 0);
+          hidden = Math.max(hidden, (on - mix(top[i]!, flame.z, t) - 0.02) * 3);
+        }
+        lit += 1 - 0.9 * clamp(hidden);
       }
-      onto[i]! += (1 - away) ** 2 * (1 - 0.9 * clamp(hidden));
+      onto[i]! += ((1 - away) ** 2 * lit) / TONGUES.length;
     }
   }
 }

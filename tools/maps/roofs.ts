@@ -55,12 +55,14 @@ export function roof(F: Field, box: Box, how: Roof = {}): void {
     const piece = along / (kind === "tiles" ? 0.2 : 0.24) + row * 0.5 + 0.2 * noise(row * 3, along);
     return { t: up / size - row, row, piece: Math.floor(piece), gap: Math.abs(piece - Math.round(piece)) };
   };
+  let valley = 0; // how near the point lies to where this roof comes out of another
   put(
     F,
     [box[0] - 0.1, box[1] - 0.1, box[2] + 0.1, box[3] + 0.1],
-    (x, y) => {
+    (x, y, under) => {
       const s = read(x, y);
       if (s.inward < 0) return NOTHING;
+      valley = under > 0.8 ? ramp(0.26, 0.02, eave + pitch * s.up - under) : 0;
       const { t, row, piece, gap } = rowOf(s.up, s.along);
       const cap = s.ridge < 0.14 ? 0.06 : 0;
       const sag = 0.05 * noise(x * 0.6, y * 0.6);
@@ -91,7 +93,8 @@ export function roof(F: Field, box: Box, how: Roof = {}): void {
           : (0.72 + 0.5 * hash(piece, row)) * (1 - 0.45 * ramp(0.08, 0, gap));
       const lip = kind === "thatch" ? 1 : 1 - 0.35 * ramp(0.8, 1, t);
       const cap = s.ridge < 0.14 ? 1.18 : 1;
-      return blend(shade(colour, own * lip * cap * (1 + 0.35 * fine)), shade(GRASS, 0.75 + fine), green);
+      const tile = blend(shade(colour, own * lip * cap * (1 + 0.35 * fine)), shade(GRASS, 0.75 + fine), green);
+      return shade(tile, 1 - 0.62 * valley);
     },
   );
 }

@@ -5,6 +5,7 @@ import {
   type Colour,
   cell,
   clamp,
+  eachPixel,
   everywhere,
   type Field,
   grain,
@@ -12,6 +13,7 @@ import {
   hash,
   heightAt,
   lay,
+  mix,
   NOTHING,
   noise,
   type Paint,
@@ -149,16 +151,25 @@ export function mass(F: Field, away: Away, ground: Ground, high = 1.25): void {
   );
 }
 
-/** The top of what a hall was built into: a course of long stones around the hall, and dark rubble behind it. */
-export function lining(away: Away, colour: Colour = STONE, deep = 0.42): Ground {
+/**
+ * The top of what a hall was built into: a course of long stones around the hall, and packed rubble behind it, as high
+ * as the course. Two courses meet in a wall that is one square thick.
+ */
+export function lining(away: Away, colour: Colour = STONE, deep = 0.56): Ground {
   return (x, y) => {
     const d = away(x, y) + 0.05 * noise(x * 1.3, y * 1.3);
     const [fine, big] = [grain(x * 8, y * 8, 3), grain(x * 0.7, y * 0.7, 3)];
-    if (d > deep) {
+    const inner = deep + 0.09 * (1 + noise(x * 1.9, y * 1.9));
+    if (d > inner) {
       const [inward, id] = cell(x * 3.1, y * 3.1);
-      const on = ramp(0.02, 0.3, inward) * ramp(0.35, 0.6, id + 0.5 * big);
-      const c = shade(colour, (0.24 + 0.12 * id) * (1 + 0.6 * fine));
-      return [-0.16 + 0.07 * on + 0.12 * big, blend(shade(EARTH, 0.36 + 0.4 * fine + 0.3 * big), c, on)];
+      // Between two halls it is the core of a thick wall, and as bright as that.
+      const across = Math.max(away(x - 1.7, y), away(x + 1.7, y));
+      const down = Math.max(away(x, y - 1.7), away(x, y + 1.7));
+      const core = ramp(0.9, 0.2, Math.min(across, down));
+      const packed = ramp(0.12 - 0.6 * core, 0.3 - 0.6 * core, id + 0.4 * big);
+      const on = packed * ramp(0.01, mix(0.2, 0.09, core), inward);
+      const c = shade(colour, (mix(0.44, 0.76, core) + 0.14 * id) * (1 + 0.5 * fine));
+      return [0.02 + 0.05 * on + 0.06 * big, blend(shade(EARTH, mix(0.62, 1.3, core) + 0.5 * fine + 0.3 * big), c, on)];
     }
     // Which way the hall lies. At its corners it lies neither way, and a square stone holds them.
     const beside = Math.min(away(x + deep, y), away(x - deep, y));
@@ -166,7 +177,7 @@ export function lining(away: Away, colour: Colour = STONE, deep = 0.42): Ground 
     const isCorner = beside > 0 && above > 0;
     const [run, row] = beside < above ? [y, x] : [x, y];
     const cut = run / 0.82 + 0.3 * noise(x * 0.9, y * 0.9);
-    const joint = Math.min(isCorner ? Math.min(beside, above) : Math.abs(cut - Math.round(cut)) * 0.82, deep - d);
+    const joint = Math.min(isCorner ? Math.min(beside, above) : Math.abs(cut - Math.round(cut)) * 0.82, inner - d);
     const id = isCorner ? 0.7 : hash(Math.floor(cut + 0.5), Math.floor(row) * 3 + 1);
     const t = (0.84 + 0.32 * id) * (1 + 0.36 * fine + 0.2 * big) * (1 - 0.4 * ramp(0.035, 0, joint));
     return [0.08 * id - 0.08 * ramp(0.04, 0, joint), shade(colour, t)];
@@ -216,7 +227,10 @@ export function block(
   );
 }
 
-/** Steps that climb along `turn`, each a long stone with a dark foot and an edge that feet made bright. */
+/**
+ * Steps that climb along `turn`, each a long stone with a dark foot and an edge that feet made bright. What tells which
+ * way they rise: each is brighter than the one below, and dirt lies before the lowest.
+ */
 export function steps(F: Field, place: Place, count: number, rise: number, colour = STONE, lie = 0): void {
   const deep = place.long / count;
   const cut = (v: number, k: number) =>
@@ -226,6 +240,21 @@ export function steps(F: Field, place: Place, count: number, rise: number, colou
     const k = clamp(Math.floor(t - cut(v, Math.round(t)) / deep), 0, count - 1);
     return { k, front: (t - k) * deep - cut(v, k) };
   };
+  const foot = place.long / 2;
+  const apron = { ...place, long: place.long + 1, wide: place.wide - 0.1 };
+  const far = Math.hypot(apron.long, apron.wide) / 2;
+  eachPixel(F, [place.x - far, place.y - far, place.x + far, place.y + far], (x, y, i) => {
+    const [cos, sin] = [Math.cos(place.turn ?? 0), Math.sin(place.turn ?? 0)];
+    const before = -foot - (x - place.x) * cos - (y - place.y) * sin;
+    const v = (y - place.y) * cos - (x - place.x) * sin;
+    if (before < 0 || before > 0.5 || Math.abs(v) > apron.wide / 2) return;
+    const t =
+      1 -
+      0.55 *
+        ramp(0.45, 0, before + 0.12 * noise(x * 3, y * 3)) *
+        ramp(apron.wide / 2, apron.wide / 2 - 0.3, Math.abs(v));
+    for (const c of F.colours) c[i]! *= t;
+  });
   lay(
     F,
     place,
@@ -238,11 +267,12 @@ export function steps(F: Field, place: Place, count: number, rise: number, colou
     },
     (u, v, x, y) => {
       const { k, front } = at(u, v);
-      const worn = 0.24 * ramp(0.13, 0.03, front) * (0.6 + 0.6 * ramp(0.4, 0, Math.abs(v / place.wide)));
-      const foot = 0.55 * ramp(deep - 0.13, deep, front);
+      const worn = 0.36 * ramp(0.13, 0.03, front) * (0.6 + 0.6 * ramp(0.4, 0, Math.abs(v / place.wide)));
+      const under = 0.66 * ramp(deep - 0.17, deep - 0.02, front);
+      const up = count > 1 ? mix(Math.max(0.74, 1 - 0.04 * count), 1.16, k / (count - 1)) : 1;
       const joint = 0.4 * ramp(0.02, 0, Math.abs(v - (hash(k, 5) - 0.5) * place.wide * 0.7));
       const trodden = 1.1 - 0.3 * ramp(0.16, 0.46, Math.abs(v / place.wide) + 0.12 * noise(u * 2, v * 2));
-      const t = (0.84 + 0.2 * hash(k, 8)) * (1 + worn) * (1 - foot) * (1 - joint) * trodden;
+      const t = (0.88 + 0.12 * hash(k, 8)) * up * (1 + worn) * (1 - under) * (1 - joint) * trodden;
       return shade(colour, t * (1 + 0.32 * grain(x * 7, y * 7, 3)));
     },
   );

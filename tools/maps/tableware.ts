@@ -1,6 +1,6 @@
 // What stands on tables: what a potter turned, what a cook made, and candles.
 import { type Colour, type Field, grain, lay, NOTHING, noise, put, shade } from "./field";
-import { IRON, WOOD } from "./ground";
+import { WOOD } from "./ground";
 import type { Stand } from "./things";
 
 /** Something turned on a wheel: `rings` give its radius, height and colour, from the outside in. */
@@ -59,12 +59,12 @@ export const jug = (F: Field, x: number, y: number, lie: number): void =>
     [0.045, 0.16, [0.08, 0.05, 0.04]],
   ]);
 
-/** A candle in its dish. Its flame lights what is near; with no reach it is one of a group that another one lights. */
+/** A candle in the wax that ran from it. Its flame lights what is near; with no reach it is one of a group that another one lights. */
 export function candle(F: Field, x: number, y: number, lie: number, reach = 1.6): void {
   vessel(F, x, y, lie, [
-    [0.08, 0.02, shade(IRON, 2)],
-    [0.035, 0.2, [0.62, 0.56, 0.42]],
-    [0.018, 0.24, [1.5, 1.1, 0.5]],
+    [0.078, 0.015, [0.4, 0.35, 0.25]],
+    [0.045, 0.2, [0.66, 0.58, 0.4]],
+    [0.024, 0.24, [1.7, 1.15, 0.4]],
   ]);
   if (reach) F.flames.push({ x, y, z: lie + 0.5, reach, colour: [0.62, 0.42, 0.22] });
 }

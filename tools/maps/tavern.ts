@@ -21,7 +21,7 @@ import { rod } from "./growth";
 import { feast, hearth, rug } from "./inn";
 import type { Plan } from "./plan";
 import { block, straight, walls } from "./stones";
-import { BREAD, candle, jug, morsel, mug, vessel } from "./tableware";
+import { BREAD, candle, jug, morsel, mug, plate, vessel } from "./tableware";
 import { barrel, beside, board, boarding, cask, door, type Stand, sack, stool, straw, table } from "./things";
 
 const DARK: Colour = [0.2, 0.135, 0.085];
@@ -176,12 +176,9 @@ function draw(F: Field): void {
   bar(F);
   kitchen(F);
 
-  for (const [x, y] of [
-    [3.5, 13.5],
-    [7.5, 13.5],
-    [18.5, 14.2],
-  ] as const)
-    round(F, x, y);
+  round(F, 3.5, 13.5, [0.4, 2.2, 4.3]);
+  round(F, 7.5, 13.5, [1.1, 3.4]);
+  round(F, 18.5, 14.0, [0.1, 2.9, 3.9, 5.2]);
   for (const [x, y] of [
     [7.5, 1.5],
     [11.5, 1.5],
@@ -197,7 +194,7 @@ function draw(F: Field): void {
     F,
     900,
     [1, 3, 21, 15],
-    (x, y, z) => (z < 0.1 ? ramp(0.05, 0.35, grain(x * 0.6 + 80, y * 0.6)) : 0),
+    (x, y, z) => (z < 0.08 ? ramp(0.05, 0.35, grain(x * 0.6 + 80, y * 0.6)) : 0),
     [0.34, 0.27, 0.15],
   );
 }
@@ -246,12 +243,10 @@ function overturned(F: Field, at: Stand): void {
           (Math.abs(((v + 0.1) * 11) % 1) < 0.12 ? 0.5 : 1),
       ),
   );
-  for (const [u, v] of [
-    [-0.5, 0.6],
-    [0.3, 0.75],
-    [0.8, 0.5],
-  ] as const)
-    cask(F, { ...beside(at, u, v), turn: u * 4 }, 0.15, 0.06, 0, shade(OAK, 1.3));
+  // What stood on it.
+  plate(F, at.x - 0.5, at.y + 0.62, 0);
+  mug(F, at.x + 0.3, at.y + 0.8, 0);
+  morsel(F, { x: at.x - 0.2, y: at.y + 0.85, turn: 0.4 }, 0.08, 0, BREAD);
 }
 
 /** The low stage where somebody left a fiddle. */
@@ -369,12 +364,16 @@ function kitchen(F: Field): void {
   }
 }
 
-function round(F: Field, x: number, y: number): void {
-  stool(F, x, y, 0.48, OAK, 0, 0.5);
-  for (const a of [0.4, 2.2, 4.3]) stool(F, x + Math.cos(a) * 0.78, y + Math.sin(a) * 0.78, 0.18);
-  mug(F, x - 0.15, y + 0.1, 0.5);
-  mug(F, x + 0.2, y - 0.12, 0.5);
-  candle(F, x, y - 0.05, 0.5, 1.8);
+/** A round table, and stools in these directions; somebody drank at each, and some ate. */
+function round(F: Field, x: number, y: number, seats: readonly number[]): void {
+  stool(F, x, y, 0.48, shade(OAK, 0.9 + F.chance() * 0.2), 0, 0.5);
+  for (const a of seats) {
+    const away = 0.7 + F.chance() * 0.16;
+    stool(F, x + Math.cos(a) * away, y + Math.sin(a) * away, 0.17 + F.chance() * 0.03);
+    mug(F, x + Math.cos(a + 0.5) * 0.34, y + Math.sin(a + 0.5) * 0.34, 0.5);
+    if (F.chance() < 0.5) plate(F, x + Math.cos(a - 0.3) * 0.28, y + Math.sin(a - 0.3) * 0.28, 0.5, BREAD);
+  }
+  candle(F, x + (F.chance() - 0.5) * 0.14, y + (F.chance() - 0.5) * 0.14, 0.5, 1.8);
 }
 
 export const tavern: Plan = {

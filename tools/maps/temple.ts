@@ -15,7 +15,7 @@ import {
   shade,
 } from "./field";
 import { between, cover, earth, meadow, STONE, slabs } from "./ground";
-import { crown, litter, tufts } from "./growth";
+import { crown, litter, tree, tufts } from "./growth";
 import type { Plan } from "./plan";
 import { block, bow, breached, column, drum, pebbles, spill, steps, straight, walls } from "./stones";
 
@@ -31,8 +31,6 @@ const standing = breached(
     [11.4, 3.5, 1.5],
     [8.7, 16.5, 2.2],
     [21.9, 14.0, 1.1],
-    [15.4, 16.6, 0.1],
-    [18.6, 4.2, 0.2],
   ],
   0.5,
 );
@@ -77,6 +75,7 @@ function draw(F: Field): void {
     const [z, c] = between(grass(x, y), () => mud(x, y), Math.max(path, ramp(-0.3, 0, wet)));
     const deep =
       0.22 * ramp(-0.12, 0.1, wet) +
+      (y > 12 ? 0.34 * ramp(3.6, 2.4, Math.abs(x - 8.7)) * ramp(18.4, 16.8, y) : 0) +
       Math.max(1.3 * ramp(0.02, 0.95, wet), y > 12 ? hole(x, y) * ramp(3.4, 2, Math.abs(x - 8.7)) : 0);
     return [z - deep - 0.05 * path, c];
   });
@@ -85,10 +84,10 @@ function draw(F: Field): void {
   put(
     F,
     [18, 4, 24, 16],
-    (x, y, under) => (apse(x, y) < 5.2 && x > 18.8 ? under + 0.48 : NOTHING),
-    (x, y) => shade(floor(x, y)[1], 1.05),
+    (x, y, under) => (apse(x, y) < 5.2 && x > 18.98 ? under + 0.48 : NOTHING),
+    (x, y) => shade(floor(x, y)[1], 1.22),
   );
-  steps(F, { x: 18.4, y: 10, long: 1.2, wide: 9.4 }, 3, 0.17, shade(STONE, 0.86), -0.04);
+  steps(F, { x: 18.5, y: 10, long: 1, wide: 9.4 }, 3, 0.17, shade(STONE, 0.86), -0.04);
 
   walls(
     F,
@@ -106,13 +105,12 @@ function draw(F: Field): void {
 
   // A stair that ends in the air.
   for (let k = 0; k < 8; k++) {
-    if (k === 5) continue;
-    block(
-      F,
-      { x: 13.25 + k * 0.5, y: 4.5, long: 0.54, wide: 1 + 0.06 * noise(k * 3, 1), turn: 0.04 * noise(k * 5, 2) },
-      0.2 + k * 0.16,
-      { lie: 0, paint: grained(shade(STONE, 0.75 + 0.045 * k)), worn: 0.07, rough: k === 4 || k === 6 ? 0.1 : 0.03 },
-    );
+    const [x, turn] = [13.25 + k * 0.5, 0.03 * noise(k * 5, 2)];
+    const colour = shade(STONE, 0.62 + 0.07 * k);
+    block(F, { x, y: 4.5, long: 0.52, wide: 1 + 0.08 * noise(k * 3, 1), turn }, 0.16 + k * 0.16, {
+      ...{ lie: 0, worn: 0.06, rough: k > 5 ? 0.09 : 0.03 },
+      paint: (px, py) => shade(grained(colour)(px, py), 1 - 0.6 * ramp(x + 0.08, x + 0.24, px)),
+    });
   }
   for (const [x, y, high] of [
     [6.5, 6.5, 1.35],
@@ -124,11 +122,14 @@ function draw(F: Field): void {
     [15.5, 13.5, 1.35],
   ] as const)
     column(F, x, y, high, -sunk(x, y) * 0.6);
+  // One fell across the water, from base to base, and lies on what came down before it.
+  spill(F, 9.5, 13.6, 40, 0.4, 1.5, { colour: shade(STONE, 0.8) });
   for (const [x, y, turn, lie] of [
-    [7.35, 12.45, -0.72, -0.34],
-    [8.1, 11.75, -0.8, -0.28],
-    [9.0, 11.05, -0.66, -0.22],
-    [9.95, 10.2, -1.05, -0.12],
+    [7.5, 13.45, 0.03, -0.14],
+    [8.46, 13.5, 0.1, -0.17],
+    [9.42, 13.62, 0.06, -0.2],
+    [10.4, 13.6, -0.12, -0.17],
+    [11.4, 13.48, -0.05, -0.13],
   ] as const)
     drum(F, x, y, turn, 0.86, 0.39, lie);
 
@@ -161,7 +162,7 @@ function draw(F: Field): void {
     [14.8, 19.7, 1.4],
     [18.6, 2.0, 1.0],
   ] as const)
-    crown(F, x, y, r, { high: 1.2 });
+    tree(F, x, y, r);
   for (const [x, y, r] of [
     [19.9, 3.6, 0.9],
     [2.6, 6.4, 0.7],
@@ -184,12 +185,13 @@ function draw(F: Field): void {
 
 /** Red cloth that slid half off the altar and lies in folds on the floor. */
 function cloth(F: Field): void {
-  const half = (x: number) => 0.5 + 0.12 * clamp(20.5 - x, 0, 1.2);
+  const half = (x: number) =>
+    0.5 + (0.16 + 0.16 * noise(x * 2.6, 7)) * clamp(20.3 - x, 0, 1.2) - 0.07 * ramp(0.3, 0, Math.abs(x - 20.35));
   const middle = (x: number) => 10 - 0.16 * (20.5 - Math.min(x, 20.5)) + 0.05 * noise(x * 2, 3);
   const isOn = (x: number, y: number) =>
-    Math.abs(y - middle(x)) < half(x) + 0.03 * noise(x * 4, 9) &&
+    Math.abs(y - middle(x)) < half(x) + (x < 20.3 ? 0.1 : 0.03) * noise(x * 4, 9 + Math.sign(y - 10)) &&
     x < 21.32 + 0.04 * noise(y * 4, 5) &&
-    x > 19.45 + 0.2 * noise(y * 1.4, 2);
+    x > 19.4 + 0.3 * noise(y * 2.2, 2) + 0.08 * noise(y * 7, 5);
   put(
     F,
     [19, 8.8, 21.6, 11.2],
@@ -197,12 +199,18 @@ function cloth(F: Field): void {
       if (!isOn(x, y)) return NOTHING;
       const v = y - middle(x);
       const fold = Math.sin(v * 15 + 1.4 * noise(x * 1.7, y)) * 0.7 + noise(x * 1.5, v * 9) * 0.8;
-      return mix(1.19 + 0.012 * fold, Math.max(0.66, 1.15 - 2 * (20.45 - x)) + 0.06 * fold, ramp(20.49, 20.36, x));
+      // On the floor it lies crumpled, in ridges that run every way.
+      const heap = 0.56 + 0.2 * (1 - Math.abs(noise(x * 2.6 + 0.8 * noise(x * 2, y * 2), y * 3.4))) ** 3 + 0.03 * fold;
+      return mix(1.19 + 0.012 * fold, heap, ramp(20.5, 20.3, x));
     },
     (x, y) => {
       const hem = Math.abs(Math.abs(y - middle(x)) - half(x) + 0.07) < 0.02;
       const v = y - middle(x);
-      const fold = 0.22 * Math.sin(v * 15 + 1.4 * noise(x * 1.7, y)) + 0.3 * noise(x * 1.5, v * 9);
+      const fold =
+        0.22 * Math.sin(v * 15 + 1.4 * noise(x * 1.7, y)) +
+        0.3 * noise(x * 1.5, v * 9) -
+        0.5 * ramp(0.12, 0, Math.abs(x - 20.3)) +
+        0.3 * ramp(0.06, 0, Math.abs(x - 20.48));
       return shade(hem ? [0.44, 0.32, 0.14] : [0.29, 0.032, 0.032], 0.95 + fold + 0.25 * grain(x * 9, y * 9, 2));
     },
   );

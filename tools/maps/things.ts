@@ -249,7 +249,7 @@ function wheel(F: Field, at: Stand, r: number, lie: number): void {
   board(F, { ...at, long: 0.14, wide: 0.24 }, r + 0.12, { lie, colour: shade(WOOD, 0.8) });
 }
 
-/** A wheel that lies flat, with its spokes. */
+/** A wheel that came off and leans on what lies beneath it, with its spokes. */
 export function fallenWheel(F: Field, x: number, y: number, r = 0.48, lie = heightAt(F, x, y)): void {
   const turn = F.chance() * 3;
   const isWood = (px: number, py: number) => {
@@ -260,19 +260,18 @@ export function fallenWheel(F: Field, x: number, y: number, r = 0.48, lie = heig
   put(
     F,
     [x - r, y - r, x + r, y + r],
-    (px, py) => (isWood(px, py) ? lie + 0.11 + (Math.hypot(px - x, py - y) < r * 0.24 ? 0.07 : 0) : NOTHING),
     (px, py) =>
-      Math.hypot(px - x, py - y) > r * 0.93
-        ? shade(IRON, 1.6)
-        : shade(OLDWOOD, 0.95 + 0.4 * grain(px * 12, py * 12, 2)),
+      isWood(px, py) ? lie + 0.3 + 0.32 * (px - x) + (Math.hypot(px - x, py - y) < r * 0.24 ? 0.09 : 0) : NOTHING,
+    (px, py) =>
+      Math.hypot(px - x, py - y) > r * 0.93 ? shade(IRON, 1.9) : shade(WOOD, 1.05 + 0.4 * grain(px * 12, py * 12, 2)),
   );
 }
 
-/** A cart of two wheels; its shafts point along `turn`. Answers the height of its floor. */
+/** A cart of two wheels; its shafts point along `turn`. Answers the height of its floor. `lost` is the side, -1 or 1, without a wheel. */
 export function cart(
   F: Field,
   at: Stand,
-  { long = 2.3, wide = 1.25, lie = heightAt(F, at.x, at.y), colour = OLDWOOD } = {},
+  { long = 2.3, wide = 1.25, lie = heightAt(F, at.x, at.y), colour = OLDWOOD, lost = 0 } = {},
 ): number {
   const floor = lie + 0.5;
   for (const v of [-0.42, 0.42])
@@ -286,7 +285,7 @@ export function cart(
     );
   boarding(F, { ...at, long, wide }, 5, 0.06, { lie: floor - 0.06, colour });
   for (const side of [-1, 1]) {
-    wheel(F, beside(at, -0.1, side * (wide / 2 + 0.14)), 0.52, lie);
+    if (side !== lost) wheel(F, beside(at, -0.1, side * (wide / 2 + 0.14)), 0.52, lie);
     board(F, { ...beside(at, 0, side * (wide / 2)), long: long + 0.06, wide: 0.08 }, 0.3, { lie: floor, colour });
   }
   board(F, { ...beside({ ...at, turn: (at.turn ?? 0) + Math.PI / 2 }, 0, -long / 2), long: wide, wide: 0.08 }, 0.26, {
@@ -297,11 +296,11 @@ export function cart(
 }
 const xy = (p: { x: number; y: number }): [number, number] => [p.x, p.y];
 
-/** A lamp on a post: told by its arm and its shadow. */
+/** A lamp on a low post: told by its arm and its light. */
 export function lamp(F: Field, { x, y, turn = 0 }: Stand, lie = heightAt(F, x, y), isLit = true): void {
-  stake(F, x, y, 0.1, lie + 1.62, shade(OLDWOOD, 0.75));
+  stake(F, x, y, 0.08, lie + 0.62, shade(OLDWOOD, 0.75));
   board(F, { ...beside({ x, y, turn }, 0.22, 0), long: 0.62, wide: 0.08 }, 0.08, {
-    lie: lie + 1.45,
+    lie: lie + 0.45,
     colour: shade(OLDWOOD, 0.85),
   });
   const at = beside({ x, y, turn }, 0.48, 0);
@@ -309,7 +308,7 @@ export function lamp(F: Field, { x, y, turn = 0 }: Stand, lie = heightAt(F, x, y
     F,
     { ...at, long: 0.3, wide: 0.3 },
     (u, v) =>
-      Math.max(Math.abs(u), Math.abs(v)) > 0.13 ? NOTHING : lie + 1.66 - Math.max(Math.abs(u), Math.abs(v)) * 0.9,
+      Math.max(Math.abs(u), Math.abs(v)) > 0.13 ? NOTHING : lie + 0.66 - Math.max(Math.abs(u), Math.abs(v)) * 0.9,
     (u, v) =>
       Math.max(Math.abs(u), Math.abs(v)) > 0.085 || Math.abs(Math.abs(u) - Math.abs(v)) < 0.012
         ? shade(IRON, 1.2)
@@ -317,7 +316,7 @@ export function lamp(F: Field, { x, y, turn = 0 }: Stand, lie = heightAt(F, x, y
           ? [0.95, 0.62, 0.24]
           : [0.3, 0.3, 0.25],
   );
-  if (isLit) F.flames.push({ x: at.x, y: at.y, z: lie + 1.9, reach: 2.6, colour: [0.95, 0.52, 0.17] });
+  if (isLit) F.flames.push({ x: at.x, y: at.y, z: lie + 1.5, reach: 3, colour: [0.66, 0.43, 0.2], free: 0.75 });
 }
 
 /** A rowing boat; its bow points along `turn`. */
