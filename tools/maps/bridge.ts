@@ -208,7 +208,7 @@ function pier(F: Field, at: number): void {
       const course = y * 2.3 + 0.2 * noise(x * 3, 5);
       const joint = ramp(0.06, 0.01, Math.abs(course - Math.round(course)));
       return blend(
-        shade(grained(STONE)(x, y), (0.72 + 0.25 * hash(Math.floor(course + 0.5), x > at ? 3 : 8)) * (1 - 0.4 * joint)),
+        shade(grained(STONE)(x, y), (0.72 + 0.25 * hash(Math.floor(course), x > at ? 3 : 8)) * (1 - 0.4 * joint)),
         [0.15, 0.18, 0.09],
         0.6 * ramp(0.0, 0.3, grain(x * 1.4, y * 1.4)),
       );

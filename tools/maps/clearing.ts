@@ -72,7 +72,7 @@ function draw(F: Field): void {
     // The turf ends in a bright lip; below it rain cut the earth into rills, and only the foot lies in the dark.
     const lip = ramp(0.5, 0.1, up) * ramp(-0.03, 0.04, up) * (1 - path);
     const rill = noise(x * 7 + 0.8 * noise(x, y * 2), up * 0.8) + 0.5 * noise(x * 16, up * 1.6);
-    const slope = clamp(1 + up / mix(SLOPE, 2.6, path));
+    const slope = clamp(1 + up / mix(2.8, SLOPE, ramp(0.4, 2.1, fromPath(x, y))));
     return [
       z + 0.9 * slope + 0.06 * lip + 0.035 * face * rill - 0.05 * path - 1.15 * ramp(1.05, 0.3, hole),
       shade(c, 1 + 0.45 * lip + face * (0.75 + 0.3 * rill)),
@@ -109,7 +109,7 @@ function draw(F: Field): void {
   });
 
   // Grass hangs over the edge and shades the earth below it; the foot of the slope lies in the dark.
-  const isBank = (x: number, y: number) => ramp(0.9, 1.5, fromPath(x, y)) * ramp(1.0, 1.25, pit(x, y));
+  const isBank = (x: number, y: number) => ramp(1.1, 2.1, fromPath(x, y)) * ramp(1.0, 1.25, pit(x, y));
   stain(F, [0, 2, 24, 9], [0.02, 0.018, 0.014], (x, y) => {
     const up = aboveBank(x, y);
     const under = 0.3 * ramp(-0.22, -0.08, up) * ramp(0.0, -0.05, up);

@@ -178,7 +178,7 @@ export function lining(away: Away, colour: Colour = STONE, deep = 0.56): Ground 
     const [run, row] = beside < above ? [y, x] : [x, y];
     const cut = run / 0.82 + 0.3 * noise(x * 0.9, y * 0.9);
     const joint = Math.min(isCorner ? Math.min(beside, above) : Math.abs(cut - Math.round(cut)) * 0.82, inner - d);
-    const id = isCorner ? 0.7 : hash(Math.floor(cut + 0.5), Math.floor(row) * 3 + 1);
+    const id = isCorner ? 0.7 : hash(Math.floor(cut), Math.floor(row) * 3 + 1);
     const t = (0.84 + 0.32 * id) * (1 + 0.36 * fine + 0.2 * big) * (1 - 0.4 * ramp(0.035, 0, joint));
     return [0.08 * id - 0.08 * ramp(0.04, 0, joint), shade(colour, t)];
   };

@@ -23,7 +23,10 @@ const WATER = -0.13;
 
 const apse = (x: number, y: number) => Math.hypot(x - 18, y - 10);
 const isInside = (x: number, y: number) =>
-  (x > 3.5 + 0.5 * noise(y * 1.3, 4) + 0.2 * noise(y * 5, 9) && x < 18 && y > 3.6 && y < 16.4) ||
+  (x > 3.5 + 0.5 * noise(y * 1.3, 4) + 0.2 * noise(y * 5, 9) &&
+    x < 18 &&
+    y > 3.6 &&
+    y < 16.4 + 0.5 * noise(x * 1.7, 6) + 0.25 * noise(x * 5, 2)) ||
   (x >= 18 && apse(x, y) < 5.4);
 const standing = breached(
   [
@@ -142,7 +145,7 @@ function draw(F: Field): void {
   pebbles(F, 420, everywhere(F), (_x, _y, z) => z < 0.3);
 
   tufts(F, 38000, everywhere(F), (x, y, z) => {
-    if (z < -0.14 || z > 0.5) return 0;
+    if (z < -0.14 || z > 0.5 || (isInside(x, y) && hole(x, y) > 0.02)) return 0;
     const big = grain(x * 0.45, y * 0.45);
     if (!isInside(x, y)) return big > 0.26 || (x < 4.5 && Math.abs(y - 10) < 1.2) ? 0.04 : 1;
     const gap = Math.min(Math.abs(x - Math.round(x)), Math.abs(y - Math.round(y)));
