@@ -1,4 +1,4 @@
-// A toll bridge of three arches, a cart across it where its edge broke off, and the ford below.
+// A toll bridge of three arches, a cart that hangs over its broken edge, and the ford below.
 import {
   blend,
   type Colour,
