@@ -255,6 +255,16 @@ async function choose(ask: ReactAsk, opt: Option): Promise<void> {
   render();
 }
 
+/**
+ * Takes a reaction that was tapped elsewhere as the answer to the open prompt, if that offers it: asked for by itself, it would
+ * be spent without changing the hit. False when no prompt waits for it.
+ */
+export function answersPrompt(opt: Option): boolean {
+  if (shown?.phase !== "ask" || !shown.ask.options.includes(opt.id) || !isStillOpen(shown.ask)) return false;
+  void choose(shown.ask, opt);
+  return true;
+}
+
 /** An answer that got lost. The DM's window asks again while it waits, and is answered then. */
 function lost({ id, charId }: MessageOf<"react:ans">, why: string): void {
   const own = chosen.read(charId).find((one) => one.id === id);

@@ -15,12 +15,13 @@ import { type CastLevelChoice, castLevelChoices } from "../../spells/slots";
 import { act, send } from "../act";
 import { newActId } from "../actid";
 import { startAim } from "../aim";
+import { answersPrompt } from "../reactcard";
 import { optionsNow, spellOf } from "./options";
 import { readyChoices } from "./rows";
 
 /** Does what a row offers, after whatever the player has still to choose. */
 export function choose(row: OptionRow): void {
-  if (!char) return;
+  if (!char || answersPrompt(row.opt)) return;
   if (row.opt.std === "ready") {
     chooseReady(row, char);
     return;
