@@ -3,12 +3,10 @@ import type { CharacterRecord } from "../src/character/types";
 import { unarmedWeapon } from "../src/combat/attack";
 import { openCockpit, seatHero } from "./cockpit";
 import { expect, type Open, test } from "./page";
-import { heroOf, playAtTable } from "./phones";
+import { heroOf, playAtTable, squareOn } from "./phones";
 import type { Table } from "./table";
 import { fingersOn } from "./touch";
 import { openDevice } from "./window";
-
-declare const __jwp: { table: import("../src/apps/player/table/mount").TableProbe };
 
 const bow = {
   ...unarmedWeapon(),
@@ -112,16 +110,9 @@ async function playFight(open: Open, table: Table, isLossy: boolean) {
       .tap();
     await phone.locator("#tvPlaceBar", { hasText: "Tap a target" }).waitFor();
     const target = { ...standing()[0]! };
-    const at = await phone.evaluate(
-      ([gx, gy]) => {
-        const { left = 0, top = 0 } = document.querySelector("#tableView canvas")?.getBoundingClientRect() ?? {};
-        const { ox, oy, cell } = __jwp.table.geo();
-        return { x: left + ox + gx * cell, y: top + oy + gy * cell };
-      },
-      [target.gx, target.gy] as const,
-    );
+    const at = await squareOn(phone, target);
     const fingers = await fingersOn(phone);
-    await fingers.tap(at);
+    await fingers.lookAndTap(at);
     const said = async () => (await phone.locator("#pane-combat").innerText()).split("Attack")[0]!;
     await expect.poll(said).toMatch(/the DM applied it|damage sent to the DM|Miss/); // the buttons then stay where they are
     const dealt = Number(/— (\d+) piercing/.exec(await said())?.[1] ?? 0);

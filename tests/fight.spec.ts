@@ -6,7 +6,7 @@ import type { BoardCombat, Mini } from "../src/core/board/types";
 import type { ActResult, MessageOf } from "../src/core/bus/types";
 import { expect, type Open, test } from "./page";
 import type { DmKit } from "./pages/desk";
-import { APP, type Dm, heroOf, openCharacter, playAtTable, sitAsDm } from "./phones";
+import { APP, type Dm, heroOf, openCharacter, playAtTable, sitAsDm, squareOn } from "./phones";
 import type { Table } from "./table";
 import { fingersOn } from "./touch";
 
@@ -58,15 +58,8 @@ async function fight(open: Open, table: Table, dm: Dm, more: Partial<CharacterRe
   ) => dm.say({ t: "act:res", charId: id, kind: "attack", results: [], ...msg });
   /** A finger on that square of the board. */
   const tapAt = async (gx: number, gy: number) => {
-    const at = await page.evaluate(
-      ([gx, gy]) => {
-        const { left = 0, top = 0 } = document.querySelector("#tableView canvas")?.getBoundingClientRect() ?? {};
-        const { ox, oy, cell } = __jwp.table.geo();
-        return { x: left + ox + gx * cell, y: top + oy + gy * cell };
-      },
-      [gx, gy] as const,
-    );
-    await (await fingersOn(page)).tap(at);
+    const at = await squareOn(page, { gx, gy });
+    await (await fingersOn(page)).lookAndTap(at);
   };
   return { ...phone, begin, answer, tapAt, pane: page.locator("#pane-combat") };
 }

@@ -178,6 +178,27 @@ interface Choice {
   draws?: number; // numbers to be drawn: the request's id takes some, too
 }
 
+/** Where a point of the board, in squares, is on the phone's screen, once the board has glided to where the fight is. */
+export async function squareOn(phone: Page, { gx, gy }: { gx: number; gy: number }): Promise<{ x: number; y: number }> {
+  const now = () =>
+    phone.evaluate(
+      ([gx, gy]) => {
+        const { left = 0, top = 0 } = document.querySelector("#tableView canvas")?.getBoundingClientRect() ?? {};
+        const { ox, oy, cell } = __jwp.table.geo();
+        return { x: left + ox + gx * cell, y: top + oy + gy * cell };
+      },
+      [gx, gy] as const,
+    );
+  let at = await now();
+  await expect(async () => {
+    const before = at;
+    await phone.waitForTimeout(150);
+    at = await now();
+    expect(at).toEqual(before);
+  }).toPass();
+  return at;
+}
+
 /**
  * Picks an option of the Fight tab and taps the point that it is for: a creature's token, or the middle of an area. Dice fall on
  * about three quarters of their faces: 15 of 20, 8 of 10, 6 of 8, 5 of 6.
@@ -193,11 +214,7 @@ export async function use(
   const bar = phone.locator("#tvPlaceBar");
   await bar.getByRole("button", { name: "Cancel" }).waitFor();
   const isArea = await bar.getByRole("button", { name: "Place" }).isVisible();
-  const at = await phone.evaluate(({ gx, gy }) => {
-    const { left = 0, top = 0 } = document.querySelector("#tableView canvas")?.getBoundingClientRect() ?? {};
-    const { ox, oy, cell } = __jwp.table.geo();
-    return { x: left + ox + gx * cell, y: top + oy + gy * cell };
-  }, target);
+  const at = await squareOn(phone, target);
   const fall = () => dice(phone, ...Array(draws).fill([15, 20]));
   if (!isArea) await fall();
   await phone.touchscreen.tap(at.x, at.y);

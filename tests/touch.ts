@@ -11,6 +11,8 @@ export interface Fingers {
   touch: (...points: Point[]) => Promise<void>;
   /** A still tap. */
   tap: (at: Point) => Promise<void>;
+  /** A tap of somebody who has looked at what is new there: sooner it would be the second tap of a double tap. */
+  lookAndTap: (at: Point) => Promise<void>;
   /** One finger, down at the first point and up at the last. */
   pull: (points: Point[], pauseMs?: number) => Promise<void>;
 }
@@ -37,5 +39,10 @@ export async function fingersOn(page: Page): Promise<Fingers> {
     }
     await Promise.all([...events, touch()]);
   };
-  return { touch, pull, tap: (at) => pull([at]) };
+  const tap = (at: Point) => pull([at]);
+  const lookAndTap = async (at: Point) => {
+    await page.waitForTimeout(420);
+    await tap(at);
+  };
+  return { touch, pull, tap, lookAndTap };
 }
