@@ -421,6 +421,7 @@ for (const [device, theme] of [
     }
     for (const name of ["Pin to a list", "Share", "Settings"]) {
       await page.getByRole("button", { name, exact: true }).click();
+      await page.getByRole("dialog").waitFor();
       await check(page, name);
       await page.keyboard.press("Escape");
     }
@@ -429,6 +430,7 @@ for (const [device, theme] of [
       await expect(rows(page).first()).toBeVisible();
       await check(page, name);
       await page.getByRole("button", { name: "Filter" }).click();
+      await page.getByRole("dialog").waitFor();
       await check(page, `${name}, filters`);
       await page.keyboard.press("Escape");
     }

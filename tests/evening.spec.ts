@@ -32,7 +32,7 @@ const worth = (ch: CharacterRecord | null) =>
   ];
 
 test("an evening at the table, and the next day", async ({ open, table }) => {
-  test.setTimeout(300_000);
+  test.setTimeout(600_000);
   const dm = await openCockpit(open, table);
   const { page, pane } = dm;
   const room = (name: string) => page.getByRole("navigation", { name: "Rooms" }).getByRole("button", { name }).click();

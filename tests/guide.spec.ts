@@ -314,7 +314,7 @@ test("a grant offers what it allows, and the Warlock's book is filled beside the
 
 test("a feat taken on the sheet asks for its increase at once", async ({ open }) => {
   const page = await building(open, { ...wizard, race: "Orc", cls: "Fighter", level: 4, base: { ...scores, str: 15 } });
-  await page.evaluate(() => kit.takeFeat());
+  await expect(() => page.evaluate(() => kit.takeFeat())).toPass(); // once the rules are there
   await line(page, "Boon of Fate").locator("summary").tap();
   await expect(line(page, "Boon of Fate")).toContainText("You do not meet this prerequisite, needs level 19.");
   await tap(page, "Take Grappler");

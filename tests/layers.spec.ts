@@ -72,11 +72,11 @@ test("a handout says what it is, and shrinks until the table can read all of it"
 
   await give("One\nTwo", "ho-table");
   const parts = ["ho-box ho-row", "ho-img", "ho-words", "ho-title", "ho-text"];
-  expect(await card(page)).toMatchObject({ fit: "ok", parts, size: "3.2vh" });
+  expect(await card(page)).toMatchObject({ fit: "ok", parts, size: "max(3.2vh, 0.875rem)" });
   await give("A long letter. ".repeat(120), "ho-table");
   const long = await card(page);
   expect(long.fit).toBe("ok");
-  expect(Number.parseFloat(long.size!)).toBeLessThan(3);
+  expect(Number(/[\d.]+(?=vh)/.exec(long.size!)?.[0])).toBeLessThan(3);
 });
 
 test("a ping marks its spot for eight seconds, each for itself", async ({ open }) => {
