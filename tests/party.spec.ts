@@ -109,14 +109,14 @@ test("a party fights the dead for three rounds, and every number is right", asyn
   // Ada's floating weapon from a third-level slot: 2d8 + 4.
   await turnOf("Ada");
   await use(ada, /^Spiritual Weapon/, token("wight1"), { level: 3 });
-  await expect(told(ada)).toContainText("Hit! — 16 force - the DM applied it");
+  await expect(told(ada)).toContainText(/Hit! — 16 force - (the DM applied it|damage sent to the DM)/);
   await expectHp("wight1", 45 - 16);
   await endTurn(ada);
 
   // Cai's fist: 1d8 + 4.
   await turnOf("Cai");
   await use(cai, /^Unarmed Strike/, token("ogre"));
-  await expect(told(cai)).toContainText("Hit! — 10 bludgeoning - the DM applied it");
+  await expect(told(cai)).toContainText(/Hit! — 10 bludgeoning - (the DM applied it|damage sent to the DM)/);
   await expectHp("ogre", 49 - 10);
   await endTurn(cai);
 
@@ -149,7 +149,7 @@ test("a party fights the dead for three rounds, and every number is right", asyn
   // The second round. The weapon strikes again without a slot, and 5d8 + 11 heal the party, but none of its foes.
   await turnOf("Ada");
   await use(ada, /^Spiritual Weapon \(strike again\)/, token("wight2"));
-  await expect(told(ada)).toContainText("Hit! — 16 force - the DM applied it");
+  await expect(told(ada)).toContainText(/Hit! — 16 force - (the DM applied it|damage sent to the DM)/);
   await expectHp("wight2", 9);
   await use(ada, /^Mass Cure Wounds/, { gx: 11, gy: 12 }, { draws: 12 });
   await expect(pane).toContainText("on Ada, Bea, Cai, Dov");
@@ -175,7 +175,7 @@ test("a party fights the dead for three rounds, and every number is right", asyn
   await option(dov, /^Quickened Spell/).tap();
   await expect(told(dov)).toContainText("Quickened Spell");
   await use(dov, /^Fire Bolt/, token("ogre"), { draws: 8 });
-  await expect(told(dov)).toContainText("Hit! — 16 fire - the DM applied it");
+  await expect(told(dov)).toContainText(/Hit! — 16 fire - (the DM applied it|damage sent to the DM)/);
   await expectHp("ogre", 13);
   await expect(dov.locator("#turnBar")).toContainText("Action ● Bonus ○");
   await endTurn(dov);

@@ -19,15 +19,14 @@ export const screens = once(() => import("../app/screens"), "openHitPoints");
 /** The characters to choose from: the first thing that a new player sees, and so without the screens behind it. */
 const chooser = once(() => import("../app/chooser"), "openPicker");
 
-/** Has one of a module's screens open, or says why it cannot. */
+/** Has one of a module's screens open, or says why it cannot. Resolves when it did; never rejects. */
 const opener =
   <Module>(load: () => Promise<Module>) =>
-  (use: (loaded: Module) => void): void => {
+  (use: (loaded: Module) => void): Promise<void> =>
     load().then(use, (failure) => {
       console.error("[player] screens failed to load", failure);
       toast("that could not be loaded - try again once the connection is back", "bad");
     });
-  };
 
 export const open = opener(screens);
 export const openChooser = opener(chooser);
