@@ -228,6 +228,37 @@ test("the DM lays out a board: tokens, fog, ground, an area and a light, each wi
   await expect.poll(() => board().minis.length).toBe(before + 3);
 });
 
+test("a fight that was begun by mistake is called off, and the phones are left in peace", async ({ open, table }) => {
+  const { page: phone } = await playAtTable(open, table, heroOf("Ana", [["Fighter", 1]]));
+  const { page, press, placeHero } = await openCockpit(open, table);
+  await placeHero("Ana", [10, 10]);
+  const start = page.getByRole("button", { name: "Start the fight" });
+  await expect(start).toBeDisabled();
+  const fallen = {
+    id: "g",
+    name: "Goblin",
+    gx: 12,
+    gy: 10,
+    cells: 1 as const,
+    color: "#aabbcc",
+    monster: "Goblin",
+    hp: 0,
+  };
+  await table.tell({ t: "mini:add", mini: { ...fallen, defeated: true } });
+  await expect(page.getByRole("button", { name: "Clear the fallen" })).toBeVisible();
+  await expect(start).toBeDisabled();
+  await table.tell({ t: "mini:add", mini: { ...fallen, id: "h", gx: 13, hp: 7 } });
+  await press("Start the fight");
+  await expect(phone.locator(".call")).toContainText("Roll initiative");
+  await table.tell({ t: "mini:del", id: "h" });
+  await expect(page.getByRole("button", { name: "Begin without 1" })).toBeVisible();
+  await press("Begin without 1");
+  await expect(page.getByText("Nobody has rolled yet")).toBeVisible();
+  await press("Cancel");
+  await expect(phone.locator(".call")).toHaveCount(0);
+  await expect(start).toBeDisabled();
+});
+
 test("a second window takes over from one that is cut off, in the middle of a fight", async ({ open, table }) => {
   const dm = await openCockpit(open, table, { expects: [/ERR_INTERNET_DISCONNECTED/, /unreachable/, /ERR_NETWORK/] });
   await dm.place("Wolf", [

@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { assemble } from "../../../tools/data/files";
-import { begin, calls, finish } from "./fight/begin";
+import { begin, callOff, calls, finish } from "./fight/begin";
 import { hear } from "./prompts";
 import { libraryOf } from "./table.fixture";
 import { another, creatureToken, heroToken, moveTo, putDown, takeAway } from "./tokens";
@@ -29,6 +29,22 @@ test("initiative that players roll counts for one fight", () => {
   expect(calls(deed.prompts!)).toEqual([]);
   // A roll that comes during the fight is none for the next one.
   expect(calls(finish(rolled, t.scene, 3).prompts!)).toEqual([]);
+});
+
+test("a fight that is called off asks nobody any more, and none begins with only the fallen", () => {
+  const t = table([hero("Ina", "Fighter", 5), hero("Tam", "Rogue", 5)], { wolf: ["Wolf", 5, 0] }, {});
+  t.mini("wolf").hp = 0;
+  t.commit(callInitiative(t.scene, 0));
+  const [first, second] = t.prompts.splice(0);
+  expect(begin([first!, second!], t.scene, t.die, 1)).toEqual({});
+  const [rolled] = hear(first!, report(first!, 17), t.scene, 1).deed.prompts!;
+  const { prompts, board } = callOff([rolled!, second!], t.scene, 2);
+  expect([calls(prompts!), board]).toEqual([[], undefined]);
+  expect(prompts!.map(({ over }) => over?.by)).toContainEqual({
+    t: "roll:ask-cancel",
+    id: second!.id,
+    charId: "Tam",
+  });
 });
 
 test("a token moves by its turn's feet, and by the DM's word wherever it should", () => {

@@ -1,5 +1,6 @@
 // How a fight begins and ends: who rolls for initiative, and what is no longer wanted once nobody fights.
 import { signed } from "../../../combat/options";
+import type { Mini } from "../../../core/board/types";
 import { joined } from "../draft";
 import { charIdOf, heroAt } from "../people";
 import { end, rolledSeats } from "../prompts";
@@ -16,16 +17,19 @@ const isInitiative = ({ msg }: Prompt) => msg.t === "roll:ask" && msg.kind === "
 export const calls = (list: readonly Prompt[]): Prompt[] =>
   list.filter((p) => isInitiative(p) && (p.waits.length > 0 || p.total !== undefined));
 
+/** Whether a token can be part of a new fight. Fallen creatures lie on the board and no longer count. */
+export const isStanding = (mini: Mini): boolean => charIdOf(mini) !== null || !(mini.defeated || mini.hp === 0);
+
 /** A roll counts for one fight. */
 const used = (list: readonly Prompt[]): Prompt[] =>
   list.filter((p) => isInitiative(p) && p.total !== undefined).map(({ total: _, ...p }) => p);
 
 /**
  * Begins the first round: players as they rolled, creatures with dice of their own. Who has not rolled yet is seated then.
- * The table tells whose turn it is, unless the DM has switched that off.
+ * The table tells whose turn it is, unless the DM has switched that off. Nothing begins while nobody would have a turn.
  */
 export function begin(list: readonly Prompt[], scene: Scene, die: Die, now: number, hidesTurn = false): Deed {
-  const creatures = scene.board.minis.filter((mini) => charIdOf(mini) === null && !mini.defeated);
+  const creatures = scene.board.minis.filter((mini) => charIdOf(mini) === null && isStanding(mini));
   const seats = [
     ...creatureSeats(
       creatures.map(({ id }) => id),
@@ -34,6 +38,7 @@ export function begin(list: readonly Prompt[], scene: Scene, die: Die, now: numb
     ),
     ...rolledSeats(list),
   ];
+  if (!seats.length) return {};
   const tells =
     hidesTurn || scene.board.turnStrip ? {} : { board: [{ t: "output", k: "turnStrip", v: true } as const] };
   const fight = startFight(seats, scene, now);
@@ -48,11 +53,15 @@ export function rollFor(p: Prompt, scene: Scene, die: Die, now: number): Deed {
   return end(p, "rolled", scene, now, roll(`1d20${signed(bonus)}`, "", die).total).deed;
 }
 
+/** Gives up a fight before it begins: nobody has to roll for it any more, and what was rolled is forgotten. */
+export function callOff(list: readonly Prompt[], scene: Scene, now: number): Deed {
+  const unwanted = list.filter((p) => !p.over && isInitiative(p));
+  return joined(...unwanted.map((p) => end(p, null, scene, now).deed), { prompts: used(list) });
+}
+
 /** Ends the fight, with the rolls that only it wanted. */
 export function finish(list: readonly Prompt[], scene: Scene, now: number): Deed {
-  const unwanted = list.filter(
-    ({ msg, over }) => !over && msg.t === "roll:ask" && (msg.kind === "initiative" || msg.kind === "death"),
-  );
-  const ends = unwanted.map((p) => end(p, null, scene, now).deed);
-  return joined(endFight(scene), ...ends, { prompts: used(list), text: "The fight is over." });
+  const saves = list.filter(({ msg, over }) => !over && msg.t === "roll:ask" && msg.kind === "death");
+  const ends = saves.map((p) => end(p, null, scene, now).deed);
+  return joined(endFight(scene), ...ends, callOff(list, scene, now), { text: "The fight is over." });
 }

@@ -17,7 +17,7 @@ import { isAway } from "../roster";
 import { callInitiative, nextTurn, previousTurn } from "../turns";
 import { isOut } from "../turns/change";
 import type { Cockpit } from "../types";
-import { begin, calls } from "./begin";
+import { begin, callOff, calls, isStanding } from "./begin";
 
 /** Mounts the order, and the buttons that move it on. Answers what draws both anew. */
 export function mountOrder(host: HTMLElement, buttons: HTMLElement, w: Cockpit): () => void {
@@ -111,7 +111,7 @@ function one(w: Cockpit, row: CombatRow, isNow: boolean): HTMLElement {
 // ---------------------------------------------------------------- before it
 
 function before(w: Cockpit): Drawn {
-  const { minis } = w.desk.board;
+  const minis = w.desk.board.minis.filter(isStanding);
   const asked = calls(w.desk.ledger.prompts);
   const heroes = minis.filter((mini) => charIdOf(mini) !== null).length;
   const rolled = asked.filter(({ total }) => total !== undefined).length;
@@ -163,10 +163,20 @@ function turn(w: Cockpit): Drawn {
     ];
   }
   const asked = calls(desk.ledger.prompts);
-  const start = () => say(desk.commit(begin(desk.ledger.prompts, desk.scene(), die, Date.now(), dmPrefs().hidesTurn)));
+  const start = () => {
+    const deed = begin(desk.ledger.prompts, desk.scene(), die, Date.now(), dmPrefs().hidesTurn);
+    say(deed.board ? desk.commit(deed) : "Nobody has rolled yet, and no creature is there to fight");
+  };
   const missing = asked.filter(({ waits }) => waits.length).length;
-  if (asked.length) return [wide(missing ? `Begin without ${missing}` : "Begin", start, "primary")];
-  const isPossible = minis.some((mini) => minis.some((other) => hostile(mini, other))) || minis.length > 1;
+  if (asked.length) {
+    const cancel = () => {
+      say(desk.commit(callOff(desk.ledger.prompts, desk.scene(), Date.now())) || "Nobody has to roll any more");
+      w.paint();
+    };
+    return [wide("Cancel", cancel, ""), wide(missing ? `Begin without ${missing}` : "Begin", start, "primary")];
+  }
+  const standing = minis.filter(isStanding);
+  const hasFoes = standing.some((mini) => standing.some((other) => hostile(mini, other)));
   const call = () => {
     w.tool = "tokens";
     w.panel = "fight";
@@ -177,7 +187,7 @@ function turn(w: Cockpit): Drawn {
     else start();
     w.paint();
   };
-  const made = wide("Start the fight", call, isPossible ? "primary" : "");
-  made.disabled = !isPossible;
+  const made = wide("Start the fight", call, hasFoes ? "primary" : "");
+  made.disabled = !hasFoes && standing.length < 2; // friends may fight each other
   return [made];
 }
