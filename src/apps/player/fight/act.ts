@@ -36,6 +36,7 @@ export interface ActRecord {
   text: string; // its line on the Fight tab
   results: ActResult[]; // from the answer
   kind: string; // from the answer, "" before
+  added?: number[]; // to each damage roll by the character's state, as it was at the first answer
   turn: string; // the fight and its turn when it was first sent
   sentAt: number; // when its timers were last started, ms since the epoch
   at: number; // when its line last changed

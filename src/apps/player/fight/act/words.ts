@@ -16,15 +16,8 @@ const nameOf = (id: string) => {
   return mini ? publicName(mini) : "a creature";
 };
 
-/**
- * The damage with what the DM's window counts besides: what the player's own state adds without dice, such as a rage, and a
- * Sneak Attack that qualified.
- */
-function withOwnRiders(
-  opt: Option | null,
-  roll: ActRoll | undefined,
-  results: readonly ActResult[],
-): ActRoll | undefined {
+/** What the player's own state adds without dice to each of the damage rolls, such as a rage. */
+function ownRiders(opt: Option | null, roll: ActRoll | undefined, results: readonly ActResult[]): number[] {
   const context = { mode: "", actor: ownToken() ?? null, target: null, targetPc: false, alt: null } as const;
   const isThrown = (id: string | undefined) => distFt(ownToken(), findById(board.minis, id)) > (opt?.range?.reach ?? 0);
   const added = (i: number) =>
@@ -34,22 +27,32 @@ function withOwnRiders(
           when.startsWith("self:") && riderHolds(when, context) && !(melee && isThrown(results[i]?.target)),
       )
       .reduce((sum, { dice }) => sum + (flatValue(dice) ?? 0), 0);
+  return roll?.dmg.map((_, i) => added(i)) ?? [];
+}
+
+/** The damage with what the DM's window counts besides: the own riders, and a Sneak Attack that qualified. */
+function withOwnRiders(roll: ActRoll | undefined, added: readonly number[]): ActRoll | undefined {
   const sneaks = sneakUsed();
   const dmg = roll?.dmg.map((one, i) => ({
     ...one,
-    total: one.total + added(i) + (sneaks ? (one.rider?.total ?? 0) : 0),
+    total: one.total + (added[i] ?? 0) + (sneaks ? (one.rider?.total ?? 0) : 0),
   }));
   return roll && dmg && { ...roll, dmg };
 }
 
-/** An accepted request with its answer. The player reads the own damage, never what a creature's defences left of it. */
-export function outcomeText({ name, msg, opt }: ActRecord, answer: MessageOf<"act:res">): string {
+/**
+ * An accepted request with its answer. The player reads the own damage, never what a creature's defences left of it. What the
+ * own state added is kept with the request from its first answer on: a rage that begins later changes no earlier hit.
+ */
+export function outcomeText(r: ActRecord, answer: MessageOf<"act:res">): string {
+  const { name, msg, opt } = r;
   const { kind, results, note, undo } = answer;
   if (msg.t === "turn:end") return "End my turn - your turn ended.";
   if (kind === "move") return `Move - done.${undo === true ? " Undo move puts you back." : ""}`;
   if (kind === "undo-move") return "Undo move - you are back where you stood, with the feet.";
   if (note) return `${name} - ${note.slice(0, 80)}`;
-  const roll = withOwnRiders(opt, msg.roll, results);
+  r.added ??= ownRiders(opt, msg.roll, results);
+  const roll = withOwnRiders(msg.roll, r.added);
   const told = results.map(
     (one, i) => `${nameOf(one.target)}: ${resultWords(kind, one)}${ownDamageText(opt, roll, i, kind, one)}`,
   );
