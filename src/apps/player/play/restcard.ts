@@ -34,9 +34,9 @@ function drawCard(s: Sheet, isFighting: boolean): HTMLElement {
 function spentDice(s: Sheet): HTMLElement[] {
   const spent = hdLog(s.char.id);
   if (!spent.length) return [];
-  const rolls = spent.map(({ faces, die, con, heal }) => {
+  const rolls = spent.map(({ faces, die, con, total }) => {
     const bonus = con ? ` ${con < 0 ? "-" : "+"} ${Math.abs(con)}` : "";
-    return `d${faces} ${die ?? "?"}${bonus} = ${heal}`;
+    return `d${faces} ${die ?? "?"}${bonus} = ${total}`;
   });
   const line = el("p", null, `Spent this rest: ${rolls.join(" · ")} `);
   line.append(el("b", null, `Healed ${spent.reduce((sum, { heal }) => sum + heal, 0)}`));

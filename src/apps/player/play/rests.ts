@@ -163,9 +163,9 @@ async function spend(s: Sheet, die: number): Promise<void> {
   }
   const con = s.mods.con;
   await editAfter(rollAndReport(`1d${die}${con ? fmtMod(con) : ""}`, "hit die", "short rest"), (c, res) => {
-    const heal = Math.max(c.edition === "one" ? 1 : 0, res.total); // only the 2024 rules promise a point
-    spendDie(c, s, die, heal);
-    hdLog(c.id).push({ faces: die, die: res.rolls[0] ?? null, con: res.bonus, heal });
+    const total = Math.max(c.edition === "one" ? 1 : 0, res.total); // only the 2024 rules promise a point
+    const heal = spendDie(c, s, die, total);
+    hdLog(c.id).push({ faces: die, die: res.rolls[0] ?? null, con: res.bonus, total, heal });
     toast(`hit die: +${heal} hit points`);
   });
 }

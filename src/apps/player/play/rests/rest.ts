@@ -24,7 +24,8 @@ export interface HitDieRoll {
   faces: number; // of the die
   die: number | null; // the face rolled; null when unknown
   con: number; // Constitution modifier added
-  heal: number; // hit points healed
+  total: number; // what the die and the modifier came to
+  heal: number; // hit points that it gave back: never more than were missing
 }
 
 let log: { id: string; rolls: HitDieRoll[] } = { id: "", rolls: [] };

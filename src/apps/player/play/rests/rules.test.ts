@@ -51,7 +51,7 @@ describe("Hit Dice", () => {
     expect(s.char.hp).toMatchObject({ cur: 0, hdSpent: 4, hdSpentBy: { 8: 3, 6: 1 }, deathSaves: { s: 1, f: 2 } });
     spendDie(s.char, s, 6, 5);
     expect(s.char.hp).toMatchObject({ cur: 5, hdSpent: 5, hdSpentBy: { 8: 3, 6: 2 }, deathSaves: { s: 0, f: 0 } });
-    spendDie(s.char, s, 6, 999);
+    expect(spendDie(s.char, s, 6, 999)).toBe(s.hpMax - 5); // no more than was missing
     expect(s.char.hp).toMatchObject({ cur: s.hpMax, hdSpent: 5 });
     restLong(s.char, s);
     expect(s.char.hp).toMatchObject({ hdSpent: 3, hdSpentBy: { 8: 1, 6: 2 } });

@@ -53,8 +53,8 @@ function storeSpent(c: CharacterRecord, counts: readonly (readonly [die: number,
   Object.assign(hpOf(c), { hdSpentBy: Object.fromEntries(spent), hdSpent: sum(spent.map(([, n]) => n)) });
 }
 
-/** Spends one Hit Die and heals. */
-export function spendDie(c: CharacterRecord, s: HitDice, die: number, healed: number): void {
+/** Spends one Hit Die and heals by what it came to. Answers the hit points gained. */
+export function spendDie(c: CharacterRecord, s: HitDice, die: number, total: number): number {
   const dice = diceOf(s);
   const { hdSpentBy } = hitDiceSpent(c, dice, s.level);
   storeSpent(
@@ -62,7 +62,9 @@ export function spendDie(c: CharacterRecord, s: HitDice, die: number, healed: nu
     dice.map((size) => [size.die, Math.min(size.count, (hdSpentBy[size.die] ?? 0) + (size.die === die ? 1 : 0))]),
   );
   const bounds = { max: s.hpMax };
-  setHp(c, currentHp(c, bounds) + healed, bounds);
+  const before = currentHp(c, bounds);
+  setHp(c, before + total, bounds);
+  return currentHp(c, bounds) - before;
 }
 
 /** The largest dice come back first: all of them, or by the 2014 rules half the level's worth. */
