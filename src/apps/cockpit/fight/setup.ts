@@ -62,14 +62,17 @@ function heroRow(w: Cockpit, { id, name }: CharacterRow): HTMLElement {
 }
 
 function heroes(w: Cockpit): HTMLElement[] {
-  if (!roster.characters.length)
+  if (!roster.characters.length) {
+    if (!roster.at) return [hint(roster.error)];
+    const show = () => {
+      w.panel = "players";
+      w.paint();
+    };
     return [
-      hint(
-        roster.at
-          ? "No characters yet. Players join with the address that Kestrelon shows when it starts, and play a ready-made hero or build one."
-          : roster.error,
-      ),
+      hint("No characters yet. Players join with an address or a QR code, and play a ready-made hero or build one."),
+      h("div", { class: "row" }, [button("Show how phones join", show, "small")]),
     ];
+  }
   return roster.characters.map((one) => heroRow(w, one));
 }
 
