@@ -364,12 +364,17 @@ function stepButtons(): HTMLElement[] {
   );
 }
 
+/** Whom an option can be used on from here. */
+const inReach = (opt: Option, own: Mini): Mini[] =>
+  unfogged(board.minis, board.fog, ({ id }) => id === own.id).filter(
+    (mini) => !mini.hidden && (isKind(opt) || !mini.defeated) && !refusal(opt, own, mini),
+  );
+
 function targetButtons({ opt }: Aiming<"target">): HTMLElement[] {
   const own = ownToken();
   if (!own) return [];
   const isMeant = (mini: Mini) => isFoe(mini) !== isKind(opt); // no friend is the first to be attacked
-  return unfogged(board.minis, board.fog, ({ id }) => id === own.id)
-    .filter((mini) => !mini.hidden && (isKind(opt) || !mini.defeated) && !refusal(opt, own, mini))
+  return inReach(opt, own)
     .sort((a, b) => Number(isMeant(b)) - Number(isMeant(a)) || distFt(own, a) - distFt(own, b))
     .map((mini) => keyButton(`${publicName(mini)}, ${distFt(own, mini)} ft`, mini, mini.id));
 }
@@ -415,14 +420,15 @@ function targetBar(host: HTMLElement, on: Aiming<"target">): void {
 }
 
 function targetWords({ opt, picks }: Aiming<"target">): string {
-  const own = ownToken()?.id;
+  const own = ownToken();
   if (picks.length) {
     const remark = { in: "", long: " (disadvantage)", unknown: " (range unknown)" };
     const names = picks.map(({ id, band }) => nameOf(id) + remark[band]);
     return `Targets ${picks.length}/${most(opt)}: ${names.join(", ")}`;
   }
-  const isAlone = !board.minis.some(({ id, hidden }) => id !== own && !hidden);
-  return isAlone && !isKind(opt)
-    ? "No creature is visible to you on the board. Ask the DM."
+  const isAlone = !board.minis.some(({ id, hidden }) => id !== own?.id && !hidden);
+  if (isAlone && !isKind(opt)) return "No creature is visible to you on the board. Ask the DM.";
+  return own && !inReach(opt, own).length
+    ? "Nobody is in reach from here. Cancel, then move closer or use something that reaches farther."
     : "Tap a target on the board.";
 }
