@@ -67,7 +67,11 @@ function openStart(entry: LibraryEntry, hero: SoloHero): void {
   const { adventure } = entry;
   const { name, hp } = hero.character;
   const options = { story: false, rested: true };
-  statsFor(hero).catch(() => {}); // ahead of "Begin", which says so if it fails
+  // Ahead of "Begin", which says so if it fails. A long rest leaves the maximum as a figure: that is no wound.
+  const isHurt = statsFor(hero).then(
+    ({ hpCur, maxHp }) => hpCur !== null && hpCur < maxHp,
+    () => typeof hp?.cur === "number",
+  );
 
   openSheet(`Start ${adventure.title}`, (body, close) => {
     const begin = async () => {
@@ -89,7 +93,6 @@ function openStart(entry: LibraryEntry, hero: SoloHero): void {
       },
       "Lets you take back your last choice. The journal marks every rewind.",
     );
-    const isHurt = typeof hp?.cur === "number";
     const rested = toggle(
       "Set out rested",
       true,
@@ -105,13 +108,13 @@ function openStart(entry: LibraryEntry, hero: SoloHero): void {
       el("p", null, `${levelText(adventure)} · playing as ${name} (${heroLine(hero)})`),
       ...(mismatch ? [h("p", { class: "told warn", role: "alert", text: mismatch })] : []),
       story,
-      ...(isHurt ? [rested] : []),
       ...(isGoing ? [el("p", "told", aside)] : []),
       h("div", { class: "jw-row jw-row-end" }, [
         button("Change hero", another),
         button("Begin", once(begin), "primary"),
       ]),
     );
+    void isHurt.then((is) => is && story.after(rested));
   });
 }
 
