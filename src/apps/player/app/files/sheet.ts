@@ -34,13 +34,15 @@ export function openCharacterFileSheet(opts: CharacterFileOptions = {}): void {
     (body) => {
       const shown = opts.character ?? char;
       if (opts.why) body.append(hint(opts.why));
+      // Somebody who comes from another app is asked about that character first.
+      if (opts.incoming) body.append(importCard(opts.incoming));
       body.append(
         hint(
           "A character file is the sheet itself, written out as JSON — the same shape a DM's server keeps. Put one wherever you keep files and it will open again on any device, in any copy of Kestrelon.",
         ),
         exportCard(shown, shown !== char),
         ...(shown ? sendCard(shown) : []),
-        importCard(opts.incoming),
+        ...(opts.incoming ? [] : [importCard(undefined)]),
       );
     },
     opts.onClose,
@@ -118,7 +120,7 @@ function importCard(incoming: IncomingCharacter | undefined): HTMLElement {
         );
       };
       news.say(
-        result.error ?? "",
+        [result.error, from && "To update it with the one that you sent, replace it."].filter(Boolean).join(" "),
         button("Replace it", again("replace"), "danger"),
         button("Keep both", again("copy")),
       );
