@@ -19,6 +19,7 @@ import {
 } from "./app";
 import { renewRules } from "./derived";
 import { readKey, writeKey } from "./device";
+import { tallSheet } from "./frame";
 import { hooks } from "./hooks";
 import { hasUnsavedEdits, loadCharacter, markReadOnly, setCharacter, setPlayerMode } from "./save";
 import { closeSheet, sheet, toast } from "./sheets";
@@ -42,7 +43,10 @@ export function openPicker(): void {
 function openWith(note: string | null): void {
   sheet(
     "Characters",
-    (body) => draw(body, note),
+    (body) => {
+      tallSheet(body); // the lists that come late move nothing
+      draw(body, note);
+    },
     () => {
       if (char) writeKey(MARK_KEY, null);
     },
