@@ -56,8 +56,7 @@ test("a Wizard's level of a mix is taken, and given back", async ({ open }) => {
   await expect(window.getByRole("button", { name: "Average +4" })).toHaveAttribute("aria-pressed", "true");
   await expect(card(page, "Spellcasting").locator("li").first()).toHaveText("NEW: you can now cast 2nd-level spells");
   await expect(confirm(page)).toHaveText("Choose 1 more prepared spell");
-  await expect(confirm(page)).toBeDisabled();
-  await tap(page, /^Prepare more spells/);
+  await confirm(page).tap(); // leads to the choice that it names
   await learn(page, "Alarm");
   await expect(confirm(page)).toHaveText("Copy 2 more spells into your spellbook");
   await tap(page, /^Copy into spellbook/);

@@ -190,7 +190,20 @@ function hitPoints(
 
 // ---------------------------------------------------------------- Confirm
 
-/** Marks what is missing, and names the first of it on the button. */
+/** Shows what settles a choice, and opens it where it is a button. */
+function leadTo(need: LevelNeed, anchors: ReadonlyMap<LevelNeed, readonly HTMLElement[]>): void {
+  const [control] = anchors.get(need) ?? [];
+  control?.scrollIntoView({ block: "center" });
+  control?.focus({ preventScroll: true });
+  const press = () => {
+    const [now] = anchors.get(need) ?? [];
+    if (now instanceof HTMLButtonElement && now.isConnected) now.click();
+  };
+  const later = () => void setTimeout(press); // the window takes the list first
+  void loadSpells().then(later, later); // a chooser of spells opens only with them
+}
+
+/** Marks what is missing, and names the first of it on the button, which leads there. */
 function foot(
   w: LevelWindow,
   c: AdvancingClass,
@@ -201,7 +214,8 @@ function foot(
   const blockers = blockersOf(w, c, due);
   for (const [need] of blockers) for (const control of anchors.get(need) ?? []) control.classList.add("unset");
   const [first] = blockers;
-  const go = button(first ? first[1] : `Confirm level ${w.total}`, confirm, first ? "owes" : "primary");
-  go.disabled = !!first;
+  const go = first
+    ? button(first[1], () => leadTo(first[0], anchors), "owes")
+    : button(`Confirm level ${w.total}`, confirm, "primary");
   return h("div", { class: "foot" }, [go]);
 }
