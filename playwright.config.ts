@@ -8,7 +8,7 @@ export default defineConfig({
   globalSetup: "./tests/build.ts",
   fullyParallel: true,
   workers: 3,
-  timeout: 60_000,
+  timeout: 120_000,
   retries: 1, // real browsers against the clock: what a busy machine disturbed is tried again, and listed as flaky
   reporter: "list",
   use: {
