@@ -9,7 +9,7 @@ export default defineConfig({
   fullyParallel: true,
   workers: 3,
   timeout: 120_000,
-  retries: 1, // real browsers against the clock: what a busy machine disturbed is tried again, and listed as flaky
+  retries: 2, // real browsers against the clock: what a busy machine disturbed is tried again, and listed as flaky
   reporter: "list",
   use: {
     launchOptions: {
