@@ -209,10 +209,15 @@ export async function use(
   target: { gx: number; gy: number },
   { level, draws = 6 }: Choice = {},
 ): Promise<void> {
-  await phone.locator("#pane-combat").getByRole("button", { name: option }).first().tap();
-  if (level) await button(phone, new RegExp(`^Cast at level ${level}`)).tap();
   const bar = phone.locator("#tvPlaceBar");
-  await bar.getByRole("button", { name: "Cancel" }).waitFor();
+  const cancel = bar.getByRole("button", { name: "Cancel" });
+  // While the answer to the last deed is on its way, a row does nothing: whoever meets that taps again.
+  await expect(async () => {
+    if (await cancel.isVisible()) return;
+    await phone.locator("#pane-combat").getByRole("button", { name: option }).first().tap({ timeout: 3000 });
+    if (level) await button(phone, new RegExp(`^Cast at level ${level}`)).tap({ timeout: 3000 });
+    await cancel.waitFor({ timeout: 4000 });
+  }).toPass();
   const isArea = await bar.getByRole("button", { name: "Place" }).isVisible();
   const at = await squareOn(phone, target);
   const fall = () => dice(phone, ...Array(draws).fill([15, 20]));
