@@ -2,6 +2,7 @@
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { assemble } from "../../../tools/data/files";
+import { CLASSES } from "../../../tools/data/words";
 import type { MonsterRow, SpellRow } from "../../catalogue/rows";
 import type { Option } from "../../combat/options";
 import { areaOf } from "../../combat/rules";
@@ -18,20 +19,6 @@ const { hero, table } = libraryOf(files);
 const monsters: MonsterRow[] = JSON.parse(files.get("monsters.json")!).monsters;
 
 const spells: SpellRow[] = JSON.parse(files.get("spells.json")!).spells;
-const CLASSES = [
-  "Barbarian",
-  "Bard",
-  "Cleric",
-  "Druid",
-  "Fighter",
-  "Monk",
-  "Paladin",
-  "Ranger",
-  "Rogue",
-  "Sorcerer",
-  "Warlock",
-  "Wizard",
-];
 const SEED = 7;
 
 const random = mulberry(SEED);
