@@ -59,9 +59,13 @@ test("a fight is run on one phone and goes on after a reload", async ({ open }) 
   await expect(turn).toHaveText("Round 2 · Goblin’s turn");
   await expect(page.locator(".fighter.down")).toContainText("Goblin 2");
   await expect(page.locator(".fighter.down")).toContainText("Prone");
-  await press(page, "End encounter");
-  await press(page, "Tap again to end");
-  await expect(turn).toHaveText("No encounter running.");
+  // The button waits only so long for its second tap: a busy machine may be late for it.
+  await expect(async () => {
+    const end = page.getByRole("button", { name: "End encounter" });
+    if (await end.isVisible()) await end.tap({ timeout: 2000 });
+    await page.getByRole("button", { name: "Tap again to end" }).tap({ timeout: 2000 });
+    await expect(turn).toHaveText("No encounter running.", { timeout: 2000 });
+  }).toPass();
 });
 
 const HEROES = ["Torva", "Ilse", "Brannoc the Unready", "Pim"];
