@@ -20,7 +20,7 @@ import type { Packs } from "./packs";
 import type { People } from "./people";
 import type { Post } from "./post";
 import type { Recording } from "./recording";
-import type { Relay } from "./relay";
+import type { Listener, Relay } from "./relay";
 import type { Session } from "./session";
 import type { Uploads } from "./uploads";
 import type { WorldMap } from "./worldmap";
@@ -43,6 +43,9 @@ export interface Table {
 
 /** Messages of one post. */
 const MESSAGES_MAX = 500;
+
+/** After this long a window that sent too much gets the board as it is. */
+const OWED_MS = 1000;
 
 /** What a player reads behind "it did not reach the table". */
 const NO_ROOM = "the table has no room for another window: close some, or ask your DM for a character";
@@ -120,6 +123,18 @@ export function tableApi(
     );
   });
 
+  const owed = new Set<Listener>();
+
+  /** Sends a window the board in a while: it shows what was refused, and its question for the board may be refused too. */
+  const owe = (listener: Listener) => {
+    if (owed.has(listener)) return;
+    owed.add(listener);
+    setTimeout(() => {
+      owed.delete(listener);
+      relay.catchUp(listener);
+    }, OWED_MS).unref();
+  };
+
   const [ofPlayers, ofDm] = [upTo(2), upTo(8)]; // only the DM's windows send whole boards
 
   api.post("/api/bus", (c, next) => (c.var.guest.role === "dm" ? ofDm : ofPlayers)(c, next));
@@ -138,6 +153,7 @@ export function tableApi(
     for (const [at, { msg }] of posted.entries()) {
       if (share !== null && !pace.takes(share, msg as BusMessage)) {
         refused.push({ at, error: TOO_FAST });
+        owe(listener);
         continue;
       }
       if (share !== null) await pace.turn();

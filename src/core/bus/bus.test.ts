@@ -112,6 +112,17 @@ test("lets the table's order count when the channel was quicker", () => {
   expect(heard).toHaveLength(6);
 });
 
+test("asks for the board when the channel brought two new areas in another order than the table", () => {
+  const { posted, fromTable, fromChannel } = window();
+  const add = (n: number) => ({ t: "fx:add", fx: { id: `f${n}`, gx: 1, gy: 1 }, _mid: `x:dm:${n}` });
+  for (const n of [1, 2, 3]) fromChannel(add(n));
+  fromTable(add(1));
+  fromTable(add(3));
+  expect(posted).toEqual([]);
+  fromTable(add(2));
+  expect(posted).toEqual([{ t: "state:req" }]);
+});
+
 test("gives an added record its id, so that every window has the same", () => {
   const { bus } = window();
   const placed = { t: "mini:add", mini: { name: "Wolf", gx: 1, gy: 1 } } as unknown as BusMessage;

@@ -59,7 +59,9 @@ export function openBus(role: BusRole, link: Link, channel: Channel | null): Bus
     else if (msg.t === "state:full") isReplaying = !memory.has(msg);
     const isKnown = memory.has(msg);
     if (catchup && !isReplaying && isKnown) return;
+    const isAstray = !isReplaying && memory.isAstray(msg);
     const isDue = memory.confirm(msg);
+    if (isAstray) link.send({ t: "state:req" });
     if (isReplaying) {
       // The board starts anew, so every change after it counts, seen or not.
       if (!isDue) memory.take(msg);

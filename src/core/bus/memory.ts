@@ -17,6 +17,8 @@ export interface Memory {
    * thing has to come behind it here too.
    */
   confirm: (msg: BusMessage) => boolean;
+  /** Whether something added stands here in front of what the table added before it. Taking it again would not move it. */
+  isAstray: (msg: BusMessage) => boolean;
 }
 
 export function createMemory(): Memory {
@@ -35,6 +37,9 @@ export function createMemory(): Memory {
     if (taken.size > IDS_MAX && !oldest.done) taken.delete(oldest.value);
   };
 
+  /** What the table's order counts for among all things of a kind: their list. */
+  const listOf = ({ t }: BusMessage) => (t.endsWith(":add") ? t : null);
+
   return {
     has: ({ _mid: id }) => id !== undefined && taken.has(id),
     take,
@@ -51,8 +56,15 @@ export function createMemory(): Memory {
       if (confirmed.size > IDS_MAX) confirmed.clear();
       if (isWhole) confirmedAll = Math.max(confirmedAll, effect);
       else confirmed.set(thing, effect);
+      const list = listOf(msg);
+      if (list) confirmed.set(list, Math.max(effect, confirmed.get(list) ?? 0));
       latest = Math.max(latest, effect);
       return isDue;
+    },
+    isAstray: (msg) => {
+      const at = msg._mid ? taken.get(msg._mid) : undefined;
+      const list = listOf(msg);
+      return at !== undefined && list !== null && at < (confirmed.get(list) ?? 0);
     },
   };
 }
