@@ -86,6 +86,7 @@ test("a device that falters still shows the dice fly", async ({ open }) => {
 
 test("a new throw takes the old one's place, and whatever follows the dice waits for the last", async ({ open }) => {
   const page = await open("/feel.html", withPrefs({ ...QUIET, haptics: false }));
+  await page.evaluate(() => (globalThis as Probe).kit.loadTray());
   await page.clock.pauseAt(10_000);
   await play(page, "first", { expr: "1d20", rolls: [4], total: 4 });
   await page.evaluate(() => void (globalThis as Probe).kit.moment("Stable", "Three successes", "good"));

@@ -65,7 +65,7 @@ test("four taps lead to the first choice, and the story tells what was noticed",
   const { x, y, width, height } = (await quay.boundingBox())!;
   const fingers = await fingersOn(page);
   const at = { x: x + width / 2, y: y + height / 2 };
-  await fingers.tap(at);
+  await fingers.lookAndTap(at);
   await page.waitForTimeout(150);
   await fingers.tap(at);
   await expect(scene(page)).toHaveText("Who is awake");

@@ -31,6 +31,7 @@ async function openEditor(open: Open, table: Table, more: Partial<WorldMapState>
   const data = { v: 1, image, ...SIZE, reveals: [], pins: [], groups: [], ...more };
   await page.request.post("/api/worldmap", { data });
   await expect(page.locator(".wm-status")).toContainText("3000×2000");
+  await expect.poll(() => brightest(page)).toBeGreaterThan(60); // nothing can be drawn before the picture shows
   return page;
 }
 
@@ -261,8 +262,7 @@ test("fingers draw, and two of them zoom without leaving a mark", async ({ open,
   await fingers.touch({ x: one.x + 1, y: one.y });
   await fingers.touch();
   const corner = await at(1000, 1500);
-  await fingers.tap(corner);
-  await fingers.tap(corner);
+  await Promise.all([fingers.tap(corner), fingers.tap(corner)]);
   await expect.poll(shapes).toBe(1);
   await saved(page);
   const map = (await (await page.request.get("/api/worldmap")).json()) as WorldMapState;
