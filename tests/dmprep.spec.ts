@@ -83,6 +83,7 @@ test("a Player's hero shows the numbers of its sheet, and a level later its card
 
   // The whole party on another device.
   await press(page, "Send the party");
+  await expect(dialog(page)).not.toContainText("Send to Kestrelon DM"); // which is here
   const file = await saved(page, "Save to this device");
   const other = await open(PAGE);
   await take(other, file);

@@ -315,7 +315,8 @@ export function openSendSheet(env: LinkEnvelope, opts: SendOptions): SheetHandle
 
     body.classList.add("jw-stack");
     for (const id of opts.to) {
-      const to = APPS.includes(id) ? family.app(id) : null;
+      // To itself an app would only hand what it has: for another device of its kind there are the ways below.
+      const to = APPS.includes(id) && id !== opts.appId ? family.app(id) : null;
       if (to) offer(`Send to ${to.name}`, send(to), "primary");
     }
     offer("Share as a file", shareFile);
