@@ -57,7 +57,7 @@ export interface ImportOptions extends LinkTaker {
 /** Where a record may go. */
 export interface SendOptions {
   appId: SpaceId; // which app sends
-  to: readonly SpaceId[]; // apps to offer, in order
+  to: readonly SpaceId[]; // apps to offer, in order; never the one that sends
   codeOk?: boolean; // false offers no code
 }
 
