@@ -34,6 +34,15 @@ for (const { path, title, kb = 60 } of pages) {
   });
 }
 
+test("an app says what comes before it has its looks and its code", async ({ open }) => {
+  const page = await open("/connect.html");
+  await page.route(/\.(?:css|js)$/, () => {}); // a slow line: for now they do not come
+  await page.goto("/codex.html", { waitUntil: "commit" });
+  const painted = () => page.evaluate(() => performance.getEntriesByName("first-contentful-paint").length);
+  await expect.poll(painted).toBe(1);
+  await expect(page.getByRole("status")).toContainText("opening the codex…");
+});
+
 test("only the packaged pages are spaces of the suite", async ({ open }) => {
   const flags = async (path: string) => {
     const page = await open(path);
