@@ -287,7 +287,7 @@ test("the bestiary's prose is read as a turn", () => {
     ...{ name: "Beast", ac: 12, hp: 20, dex: 14, cr: 26, actions: `Multiattack. ${actions}` },
     attacks: [
       attack("Bite", "1d8"),
-      attack("Claws", "1d6"),
+      attack("Claws (Beast or Hybrid Form Only)", "1d6"),
       attack("Bow", "2d10", "Ranged Weapon Attack"),
       attack("Legendary: Tail", "9d9"),
     ],

@@ -98,7 +98,8 @@ type Row = Omit<MonsterAttackRow, "dc" | "kind"> & {
 };
 
 const NOT_ITS_TURN = /^(?:legendary|reaction|bonus)/i;
-const LIMITS = /\s*\((?:recharge[^()]*|\d+\/day[^()]*)\)\s*$/i;
+/** What stands behind a name: how often, and for a werewolf in which of its forms, of which a fight for one has none. */
+const LIMITS = /\s*\((?:recharge[^()]*|\d+\/day[^()]*|[^()]* form only)\)\s*$/i;
 
 function attacksOf(monster: Monster): MonsterAttack[] {
   const rows: readonly (MonsterAttackRow | InlineAttack)[] = monster.attacks ?? [];
