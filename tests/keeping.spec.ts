@@ -55,6 +55,13 @@ test("alone, two characters of one name are two, and nothing unnamed is left", a
   await expect(toast(page)).toContainText("You already have a character called Ana");
   const ids = () => page.evaluate(async () => (await kit.LocalStore.list()).map((row) => row.id));
   await expect.poll(ids).toEqual(["Ana", "Ana_2"]);
+
+  // One that was never begun is gone with the page.
+  await page.evaluate(() => kit.startLocalCharacter());
+  await expect.poll(ids).toEqual(["Ana", "Ana_2", "unnamed"]);
+  await page.reload();
+  await expect(dialog(page)).toContainText("Your characters");
+  await expect.poll(ids).toEqual(["Ana", "Ana_2"]);
 });
 
 test("edits that the table did not take are there when their sheet opens again", async ({ open, table, request }) => {

@@ -8,6 +8,7 @@ import { chooseFile } from "../../../link/native";
 import { char, playerMode } from "./app";
 import { importCharacterText } from "./files/bring";
 import { canSaveNatively, downloadText, saveTextFile } from "./files/write";
+import { isBlank } from "./merge";
 import { saveNow } from "./save";
 import { toast } from "./sheets";
 
@@ -30,8 +31,9 @@ export async function backupAll(): Promise<void> {
   const open = playerMode() === "local" ? char : null;
   const ids = [...new Set([...listed.map((row) => row.id), ...(open ? [open.id] : [])])].sort();
   const read = await Promise.all(ids.map((id) => (id === open?.id ? open : storedCharacter(id))));
-  const characters = read.filter((one) => one !== null);
-  const lost = read.length - characters.length;
+  const found = read.filter((one) => one !== null);
+  const lost = read.length - found.length;
+  const characters = found.filter((one) => !isBlank(one));
   if (!characters.length) {
     if (lost) return toast(`nothing was backed up${unread(lost)}`, "bad");
     return toast("there are no characters on this device to back up");

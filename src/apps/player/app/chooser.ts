@@ -1,7 +1,7 @@
 // The front door: the characters to open, claim, create or delete, and the tools around them.
 
 import { classLevelsLabel } from "../../../character/charmodel";
-import { displayName } from "../../../character/record";
+import { displayName, PROVISIONAL_RE } from "../../../character/record";
 import type { CharacterListing, StrictListing } from "../../../character/store";
 import { isStranger } from "../../../core/bus/stranger";
 import { button, card, el, hint, row, way, ways } from "../../../core/elements";
@@ -11,6 +11,7 @@ import { askPlayerName, named, savedPlayerName } from "./about/name";
 import {
   char,
   claimCharacter,
+  fetchCharacterRes,
   listCharactersStrict,
   localCharacters,
   playerMode,
@@ -21,6 +22,7 @@ import { renewRules } from "./derived";
 import { readKey, writeKey } from "./device";
 import { tallSheet } from "./frame";
 import { hooks } from "./hooks";
+import { isBlank } from "./merge";
 import { hasUnsavedEdits, loadCharacter, markReadOnly, setCharacter, setPlayerMode } from "./save";
 import { closeSheet, sheet, toast } from "./sheets";
 import { ROOMS } from "./tabs/rooms";
@@ -110,7 +112,12 @@ function draw(body: HTMLElement, note: string | null): void {
     ...(isAtTable() ? [] : [switchCard()]),
     drawing.more,
   );
-  void listCharactersStrict().then((listed) => fill(drawing, listed));
+  void listCharactersStrict().then(async (listed) => {
+    const rows = listed ?? [];
+    const blank = await Promise.all(rows.map(isBlankRow));
+    const begun = rows.filter((_, i) => !blank[i]);
+    fill(drawing, listed, begun);
+  });
   if (isAtTable() && !savedPlayerName()) void named.then(again); // the question who is playing lies over it
 }
 
@@ -120,7 +127,15 @@ const createButton = (): HTMLElement[] =>
 
 // ---------------------------------------------------------------- the characters
 
-function fill(drawing: Drawing, listed: StrictListing | null): void {
+/** A new character that was never begun is none to open or to delete. */
+async function isBlankRow({ id, name }: CharacterListing): Promise<boolean> {
+  if (name || !PROVISIONAL_RE.test(id)) return false;
+  if (char?.id === id) return isBlank(char);
+  const stored = await fetchCharacterRes(id);
+  return stored.ok && isBlank(stored.data);
+}
+
+function fill(drawing: Drawing, listed: StrictListing | null, begun: readonly CharacterListing[]): void {
   const { lead, list, create, more, again } = drawing;
   list.replaceChildren();
   if (!listed) {
@@ -137,7 +152,7 @@ function fill(drawing: Drawing, listed: StrictListing | null): void {
       void isStranger().then((isOne) => isOne && on.append(button("Join again", () => open((s) => s.joinAgain()))));
     return;
   }
-  const rows = [...listed].sort((a, b) => (keyOf(a) < keyOf(b) ? -1 : keyOf(a) > keyOf(b) ? 1 : 0));
+  const rows = [...begun].sort((a, b) => (keyOf(a) < keyOf(b) ? -1 : keyOf(a) > keyOf(b) ? 1 : 0));
   const mine = rows.filter((row) => row.mine === true);
   const unclaimed = rows.filter((row) => row.bound === false);
   const names = [...mine, ...unclaimed].map(nameOf);

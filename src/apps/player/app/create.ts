@@ -13,7 +13,7 @@ import { deviceCopyOf, unsentIds } from "./devicecopy";
 import { importCharacterText } from "./files/bring";
 import { hooks } from "./hooks";
 import { placeAtTable } from "./join/upload";
-import { copyOf } from "./merge";
+import { copyOf, isBlank } from "./merge";
 import { dropEdits, markDirty, openNew, saveNow } from "./save";
 import { closeSheet, confirmSheet, sheet, toast } from "./sheets";
 
@@ -46,6 +46,7 @@ export function startLocalCharacter(): void {
   void renewRules();
   const old = unfinished();
   if (old) askAbout(old);
+  else if (char && isBlank(char)) build();
   else create();
 }
 

@@ -2,6 +2,7 @@
 
 import { attunementCap } from "../../../character/charmodel";
 import { COIN_MAX, QUANTITY_MAX } from "../../../character/gear";
+import { blankCharacter, migrate, PROVISIONAL_RE } from "../../../character/record";
 import type { CharacterRecord, InventoryEntry } from "../../../character/types";
 import { isRecord } from "../../../character/values";
 import { COIN_KINDS, CP_VALUE, payFrom } from "../../../core/coins";
@@ -41,6 +42,11 @@ const changed = (base: Fields, mine: Fields): string[] =>
 /** Whether two copies of a character differ in anything but where they stand at the table. */
 export function isEdited(base: CharacterRecord, mine: CharacterRecord): boolean {
   return changed(base as unknown as Fields, mine as unknown as Fields).some((key) => !BOOKKEEPING.has(key));
+}
+
+/** Whether nothing was chosen or typed for a new character yet. Who plays it, the phone writes down by itself. */
+export function isBlank(c: CharacterRecord): boolean {
+  return PROVISIONAL_RE.test(c.id) && !isEdited({ ...migrate(blankCharacter()), player: c.player }, c);
 }
 
 /** Takes a member as it is in `mine`, or away where `mine` has none. */

@@ -6,8 +6,9 @@ import { readKey } from "../app/device";
 import { deviceCopyOf, unsentIds } from "../app/devicecopy";
 import { refreshHeader } from "../app/header";
 import { hooks } from "../app/hooks";
+import { isBlank } from "../app/merge";
 import { reopenId } from "../app/reopen";
-import { loadCharacter } from "../app/save";
+import { loadCharacter, setCharacter } from "../app/save";
 import { toast } from "../app/sheets";
 import { openTab, type TabId } from "../app/tabs";
 import { openChooser } from "./later";
@@ -19,6 +20,7 @@ export async function firstLoad(list: unknown, wanted: string | null): Promise<v
   const id = firstId(list, wanted);
   // It says itself why it could not. Whatever else happens, the player gets to choose.
   if (id) await loadCharacter(id).catch((failure) => console.error("[player] no character was opened", failure));
+  if (char && isBlank(char)) setCharacter(null); // closed before anything was chosen
   // While all this was on its way, the DM may have handed over another one.
   if (!char) return openChooser((s) => char || s.openPicker());
   // Somebody left the build half-way: an empty sheet would not tell them how to go on.

@@ -2,11 +2,11 @@
 import { freeCharacterId } from "../../../../character/file";
 import { blankCharacter, migrate, PROVISIONAL_RE } from "../../../../character/record";
 import type { CharacterRecord } from "../../../../character/types";
-import { bus, type CharReason, char, fire, LAST_CHARACTER_KEY, replaceChar } from "../app";
+import { bus, type CharReason, char, fire, LAST_CHARACTER_KEY, replaceChar, store } from "../app";
 import { writeKey } from "../device";
 import { type DeviceCopy, deviceCopiesOf, dropDeviceCopies, linksOf, unsentIds } from "../devicecopy";
 import { disarmSummon, disarmTemplate, getArmedSummon, getArmedTemplate } from "../hooks";
-import { copyOf } from "../merge";
+import { copyOf, isBlank } from "../merge";
 import { toast } from "../sheets";
 import { addKept, type Copy, offerCopy, replaceCopies } from "./copies";
 import { type Link, revisionOf } from "./ledger";
@@ -57,7 +57,8 @@ function show(c: CharacterRecord | null, why: CharReason): void {
   if (left && left.record !== c) {
     if (!isReload && getArmedSummon()) disarmSummon();
     if (!isReload && getArmedTemplate()) disarmTemplate();
-    if (isReload || !isUnsaved(left)) forget(left);
+    if (!isReload && isBlank(left.record)) void discard(left);
+    else if (isReload || !isUnsaved(left)) forget(left);
     else {
       left.refused = false;
       void save(left);
@@ -67,6 +68,15 @@ function show(c: CharacterRecord | null, why: CharReason): void {
   setOpenedOffline(false);
   fire(why);
   paintUnsaved();
+}
+
+/** A new character that is left as it began is not kept: the device stored it only for a reload. */
+async function discard(life: SaveLifecycle): Promise<void> {
+  while (life.writing) await life.writing; // it may be about to be stored
+  if (life === open() || !isBlank(life.record)) return;
+  const stored = life.base?.id;
+  dropEdits(life.record.id);
+  if (stored && !isJoined) await store.remove(stored);
 }
 
 /**
