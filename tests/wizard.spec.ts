@@ -126,6 +126,13 @@ test("another class ends what was chosen for the old one, once the player agrees
   );
   await question.getByRole("button", { name: "Cancel" }).tap();
   expect(await chosen()).toEqual(before);
+
+  // A suggestion fills what is missing and leaves the rest.
+  await step(page, "Spells");
+  await tap(page, "Suggest for Bard");
+  await expect(build(page)).toContainText("This step is complete.");
+  expect((await openCharacter(page))?.spells.cantrips).toEqual(["Vicious Mockery", "Minor Illusion"]);
+  expect(await chosen()).toEqual(before);
 });
 
 test("expertise goes to as many skills as the class doubles", async ({ open }) => {

@@ -1,15 +1,17 @@
 // The Spells step: each casting class fills its own lists.
 import { bareSpellName, editionLabel, loadSpells } from "../../../catalogue/data";
-import { card, el, h, hint } from "../../../core/elements";
+import { button, card, el, h, hint, row } from "../../../core/elements";
 import { dropDown } from "../../../core/fields";
 import { andList } from "../../../rules/grants";
 import { prepChangeWords } from "../../../rules/spellcasting";
 import { grantSourceNames } from "../../../rules/tables";
 import type { GrantOption, Sheet, SheetCasting } from "../../../rules/types";
-import { edit } from "../app/edit";
+import { edit, editAfter } from "../app/edit";
+import { toast } from "../app/sheets";
 import { multiclassCastingLines } from "../play/castinglines";
 import { choiceStep } from "./choicestep";
 import { arcanumCard, bonusCantripCard, bonusCantripFor, tomeCard } from "./grantspells";
+import { adviseSpells, isAdvised } from "./spelladvice";
 import { spellBlock } from "./spellblock";
 import { expandedBySource } from "./spellchooser";
 import { heldSpellLabels } from "./spellchooser/held";
@@ -28,6 +30,7 @@ export function paintSpellStep(pane: HTMLElement, s: Sheet): void {
   pane.append(...casting.grantOptions.map((option) => tableChoice(s, option)));
 
   const { cantrips, spells } = listsOf(s, casting);
+  pane.append(...suggestion(s, [...cantrips, ...spells]));
   pane.append(...cantrips.map((list) => listBlock(s, list)));
   const bonus = bonusCantripFor(s, "spells");
   if (bonus) pane.append(bonusCantripCard(s, bonus, casting));
@@ -65,6 +68,18 @@ function introduction({ char }: Sheet, casting: SheetCasting): HTMLElement {
     { class: "hint" },
     told.flatMap((line, i) => (i ? [el("br"), line] : [line])),
   );
+}
+
+/** For whoever does not know the spells yet: a first choice, while one is still to be made. */
+function suggestion(s: Sheet, lists: readonly SpellList[]): HTMLElement[] {
+  const [owner, other] = s.castingClasses;
+  const isOpen = lists.some(({ list, need }) => s.char.spells[list].length < need);
+  if (!owner || other || !isOpen || !isAdvised(owner.name)) return [];
+  const suggest = async () => {
+    const done = await editAfter(loadSpells(), (c, all) => (adviseSpells(c, s, owner, lists, all) ? undefined : false));
+    toast(done ? `spells chosen for ${owner.name}, change any of them` : "nothing more to suggest");
+  };
+  return [row(button(`Suggest for ${owner.name}`, () => void suggest()))];
 }
 
 /** A subclass feature that prints several spell tables, of which one is taken. */
