@@ -88,6 +88,7 @@ test("a summoned owl goes where the finger taps, and is owed again when the tabl
   expect((await at(20, 12)).x).toBeCloseTo(195, 0); // it opens on what the player sees
   const summon = async () => {
     await page.evaluate(() => kit.openSummon("Find Familiar", "classic"));
+    await expect(page.getByPlaceholder("search")).not.toBeFocused(); // or the phone's keyboard would cover the creatures
     await page.getByPlaceholder("search").fill("OW");
     await expect(page.locator(".summons .way")).toHaveCount(1);
     await page.getByRole("button", { name: /^Owl/ }).first().tap();

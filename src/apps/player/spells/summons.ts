@@ -51,10 +51,12 @@ export function openSummon(spellName: string, edition: Edition): void {
       if (found.length) fillList(list, found.slice(0, DRAWN_MAX), (row) => creatureLine(row, spec));
       else list.replaceChildren(nothingFound(needle));
     };
+    // The only field of a sheet gets the focus, and would bring up the keyboard over the creatures that are about to come.
     const search = textField("search", query, null, {
       type: "search",
       class: "find",
       placeholder: "search",
+      disabled: !rows,
       oninput: () => {
         query = search.value;
         paint();
@@ -68,6 +70,7 @@ export function openSummon(spellName: string, edition: Edition): void {
     resolveSummon(spec).then(
       (found) => {
         rows = found;
+        search.disabled = false;
         paint();
       },
       (failure) => list.replaceChildren(el("li", "hint", `bestiary unavailable: ${failure?.message ?? failure}`)),
