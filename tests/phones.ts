@@ -126,7 +126,11 @@ export async function playAtTable(open: Open, table: Table, hero: CharacterRecor
     if (await claim.isVisible()) break;
     await again.click();
   }
-  await claim.click();
+  // Its answer may come too late as well.
+  await expect(async () => {
+    if (await claim.isVisible()) await claim.click();
+    await page.waitForFunction(() => globalThis.__jwp?.char, null, { timeout: 15_000 });
+  }).toPass();
   await page.locator("#pane-character .card").first().waitFor();
   return { page, id, heard: (t: BusMessage["t"]) => told.filter((msg) => msg.t === t) };
 }
