@@ -246,7 +246,12 @@ test("a creature opens by its name or its row, and a broken part costs only itse
     { name: "Nap", dc: { abil: "WIS" } },
     { name: "Nip", dmg: [{ dice: "1", type: "piercing" }] }, // nothing to roll
   ];
-  await show({ name: "Blob", str: 7, spell_atk: 0, traits: "It wobbles.", traits_list: [], attacks } as never);
+  const spell_blocks = [
+    null,
+    { name: "Spellcasting", lines: ["Once:", { label: "At will", spells: ["Light", "Web"] }] },
+  ];
+  const blob = { name: "Blob", str: 7, spell_atk: 0, spell_blocks, traits: "It wobbles.", traits_list: [], attacks };
+  await show(blob as never);
   await expect(sheet.locator(".scores .fig")).toHaveText(["−2", "—", "—", "—", "—", "—"]);
   await expect(sheet.locator(".row").getByText(/./)).toHaveText([
     "atk +0",
@@ -257,6 +262,7 @@ test("a creature opens by its name or its row, and a broken part costs only itse
   ]);
   await expect(sheet.getByRole("button", { name: /piercing/ })).toHaveCount(0);
   await expect(sheet.locator("dl").last()).toHaveText("SpellcastingDC — · attack +0");
+  await expect(sheet).toContainText("At will: Light, Web");
   await sheet.getByRole("button", { name: "2d6+3" }).click();
   await expect(page.locator("#rollCard")).toContainText("Blob Bite acid");
   await expect(detail(page)).toHaveText(/^2d6 \(\d, \d\) \+3 = \d+$/);

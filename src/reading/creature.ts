@@ -4,7 +4,7 @@ import { ABILS } from "../catalogue/data/abilities";
 import type { AbilityKey, MonsterRow } from "../catalogue/rows";
 import { el, h, pressable } from "../core/elements";
 import { asText, isRecord } from "../core/read";
-import { listOf, numberOf } from "./fields";
+import { listOf, numberOf, textOf, textsOf } from "./fields";
 
 /** A trait, as its row has it. */
 export interface Trait {
@@ -41,6 +41,18 @@ function dcText(dc: unknown): string {
   if (!isRecord(dc)) return asText(dc);
   const value = asText(dc.val);
   return value && `${value} ${asText(dc.abil).toUpperCase()}`.trim();
+}
+
+/** The spells of a creature, line by line: "At will: Light, Sacred Flame". */
+export function spellLinesOf({ spell_blocks }: Pick<MonsterRow, "spell_blocks">): string[] {
+  return partsOf(spell_blocks).flatMap(({ name, header, lines, footer }) => {
+    const spells = listOf(lines).map((line) => {
+      if (!isRecord(line)) return textOf(line);
+      const label = textOf(line.label);
+      return (label && `${label}: `) + (textsOf(line.spells).join(", ") || textOf(line.text));
+    });
+    return [textOf(header) || textOf(name), ...spells, textOf(footer)].filter(Boolean);
+  });
 }
 
 /** A signed number as it is printed, with a true minus sign. */

@@ -1,12 +1,12 @@
 // A monster's stat block with its dice as buttons, by the readers of reading/creature and the pieces of reading/blocks.
 import { crText, findDice, fmtMod } from "../../catalogue/data";
-import type { MonsterRow, MonsterSpellBlock } from "../../catalogue/rows";
+import type { MonsterRow } from "../../catalogue/rows";
 import { rechargeOf } from "../../combat/creature";
 import { button, type Child, el, h } from "../../core/elements";
-import { isNumber, isRecord } from "../../core/read";
+import { isNumber } from "../../core/read";
 import { fact, facts, section, subLine } from "../../reading/blocks";
-import { actionsOf, type CreatureAction, scoreTiles, type Trait, traitsOf } from "../../reading/creature";
-import { listOf, textOf, textsOf } from "../../reading/fields";
+import { actionsOf, type CreatureAction, scoreTiles, spellLinesOf, type Trait, traitsOf } from "../../reading/creature";
+import { textOf } from "../../reading/fields";
 import { openSheet, toast } from "../shared/shell";
 import { monster, monsters } from "./data";
 import { type DmRollKind, diceButton, rollAndShow } from "./dice";
@@ -204,18 +204,11 @@ function legendaryActions(host: HTMLElement, m: MonsterRow, throws: Thrower, fig
 
 function spellcasting(host: HTMLElement, m: MonsterRow, throws: Thrower): void {
   const { spell_dc: dc, spell_atk: attack } = m;
-  const blocks = listOf(m.spell_blocks).filter(isRecord) as readonly MonsterSpellBlock[];
-  if (!blocks.length && !dc) return;
+  const spells = spellLinesOf(m);
+  if (!spells.length && !dc) return;
   const made = section(host, "Spellcasting");
   const roll =
     isNumber(attack) && throws(`1d20${fmtMod(attack)}`, "spell attack", "attack", [el("b", null, fmtMod(attack))]);
   if (dc) made.append(h("p", { class: "dm-dice" }, [el("b", null, `Spell save DC ${dc}`), roll && " · attack ", roll]));
-  for (const { name, header, lines, footer } of blocks) {
-    const spells = listOf(lines).map((line) => {
-      if (!isRecord(line)) return textOf(line);
-      const label = textOf(line.label);
-      return (label && `${label}: `) + (textsOf(line.spells).join(", ") || textOf(line.text));
-    });
-    made.append(...paragraphs([textOf(header) || textOf(name), ...spells, textOf(footer)].join("\n")));
-  }
+  made.append(...paragraphs(spells.join("\n")));
 }

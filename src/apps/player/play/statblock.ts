@@ -7,7 +7,7 @@ import type { MonsterRow } from "../../../catalogue/rows";
 import { flatValue } from "../../../combat/options";
 import { button, el, hint, row as inRow } from "../../../core/elements";
 import { asText } from "../../../core/read";
-import { actionsOf, scoreTiles, traitsOf } from "../../../reading/creature";
+import { actionsOf, scoreTiles, spellLinesOf, traitsOf } from "../../../reading/creature";
 import { rulesText } from "../../../reading/typeset";
 import { kv, markChip, modText } from "../app/frame";
 import { sheet, toast } from "../app/sheets";
@@ -73,6 +73,7 @@ export function statblockBody(row: MonsterRow, body: HTMLElement, opts: Statbloc
   if (dc != null || attack != null) {
     kv(made, "Spellcasting", `DC ${dc ?? "—"} · attack ${attack == null ? "—" : modText(attack)}`);
   }
+  made.append(...spellLinesOf(row).map((line) => el("p", null, line)));
   body.append(made);
   const buttons = opts.actions ?? [];
   if (buttons.length) body.append(inRow(...buttons.map(({ label, cls, onClick }) => button(label, onClick, cls))));
