@@ -2,6 +2,7 @@
 // exactly that back.
 
 import { totalLevel } from "../../../character/charmodel";
+import { isDead } from "../../../character/record";
 import type { CharacterRecord } from "../../../character/types";
 import { feel } from "../../../feel/feel";
 import { moment } from "../../../feel/moments";
@@ -12,6 +13,7 @@ import { edit } from "../app/edit";
 import { hooks } from "../app/hooks";
 import { saveNow } from "../app/save";
 import { closeSheet, toast } from "../app/sheets";
+import { setHp } from "../play/hp/rules";
 import { newIssue } from "./levelcommit/asked";
 import { lastClass, lastLevel, takeLevelBack, writeLevel } from "./levelcommit/write";
 import type { ClassCasting } from "./levelread";
@@ -28,11 +30,9 @@ export function applyLevel(s: Sheet, next: number, plan: LevelPlan, after: Class
   const c = edit((c) => (totalLevel(c) + 1 === next ? writeLevel(c, next, plan, after) : false), s);
   if (!c) return false;
   const now = derived();
-  if (now && typeof c.hp.cur === "number") {
-    const gained = now.hpMax - s.hpMax;
-    edit((c) => {
-      c.hp.cur = Math.max(0, Number(c.hp.cur) + gained);
-    });
+  if (now && typeof c.hp.cur === "number" && !isDead(c)) {
+    const to = c.hp.cur + now.hpMax - s.hpMax;
+    edit((c) => setHp(c, to, { max: now.hpMax }));
   }
   void saveNow();
   closeSheet();
