@@ -1,7 +1,7 @@
 // The one way to draw something again while it is in use. Several requests in one task make one paint, and it comes with the
 // frame of the tap that asked. What the user is at survives: the focus, what is being typed and its caret, the place in the
 // list, opened entries, and a press that has not become a click yet.
-import { card, hint } from "./elements";
+import { card, el, hint } from "./elements";
 
 /** What is drawn, top to bottom. An element that is given again stays where it is, and costs nothing. */
 export type Drawn = readonly (HTMLElement | string)[];
@@ -54,6 +54,16 @@ export function keepCard(heading: string): (...content: Drawn) => HTMLElement {
     const kept = made([], () => card(heading));
     fill(kept, [kept.firstElementChild as HTMLElement, ...content]);
     return kept;
+  };
+}
+
+/** Cards that stand below each other where a tab has room for columns. It stays on the page while they come and go. */
+export function keepColumn(): (...content: Drawn) => HTMLElement {
+  const kept = keepDrawn<HTMLElement>();
+  return (...content) => {
+    const column = kept([], () => el("div", "column"));
+    fill(column, content);
+    return column;
   };
 }
 

@@ -108,7 +108,6 @@ function drawCard(s: Sheet, weapons: readonly WeaponRow[], onChange: () => void)
     row(modes, crit),
     hint("Advantage or Disadvantage is for the next attack roll only."),
   );
-  made.classList.add("long");
   const conditions = conditionNote("attack");
   if (conditions) made.append(hint(`${conditions} on attack rolls${hasDmToken() ? " (from the DM)" : ""}`));
   if (s.critMin < 20) made.append(hint(`Your weapon attacks score a critical hit on a ${s.critMin} or higher.`));

@@ -7,7 +7,7 @@ import { downOf } from "../../../combat/down";
 import type { ModeChoice } from "../../../core/dice/rolls";
 import { button, card, el, hint, tile } from "../../../core/elements";
 import { loadLate } from "../../../core/late";
-import { keepCard, keepDrawn } from "../../../core/repaint";
+import { keepCard, keepColumn, keepDrawn } from "../../../core/repaint";
 import { counted } from "../../../core/words";
 import { speedNote } from "../../../rules/load";
 import type { BuildStep, Sheet } from "../../../rules/types";
@@ -46,19 +46,24 @@ onBoard(() => {
   if (drawnInFight !== null && drawnInFight !== fightOn() && char) refresh();
 });
 
+const atHand = keepColumn();
+const afterFights = keepColumn();
+const rarely = keepColumn();
+
 function draw(s: Sheet): HTMLElement[] {
   drawnInFight = fightOn();
   syncSpellOwners(s);
   if (!late) setTimeout(loadLateCards); // once this stands
   const more = late?.lateCards(s);
-  return [
+  const first = atHand(
     ...downCard(),
     ...keptUnfinished([s, drawnInFight, hooks.openBuild], () => unfinished(s)),
     tableCard(s),
     attacksCard(s, refresh),
-    ...(more?.spells ? [more.spells] : []),
-    ...(more ? [more.rest, more.level, more.defense, more.feats, more.gifts] : []),
-  ];
+  );
+  if (!more) return [first];
+  const { spells, rest, level, defense, feats, gifts } = more;
+  return [first, afterFights(...(spells ? [spells] : []), rest, level), rarely(defense, feats, gifts)];
 }
 
 let late: typeof import("./latecards") | null = null;
@@ -134,7 +139,7 @@ const keptSaves = keepDrawn<HTMLElement[]>();
 
 function tableCard(s: Sheet): HTMLElement {
   const conditions = [hasDmToken(), ...ABILS.map((ability) => conditionNote("save", ability))];
-  const made = atTheTable(
+  return atTheTable(
     keptFigures([s], () => figures(s)),
     inspiration(s),
     ...keptSaves([s, ...conditions], () => [
@@ -143,8 +148,6 @@ function tableCard(s: Sheet): HTMLElement {
       ...savingThrows(s),
     ]),
   );
-  made.classList.add("long");
-  return made;
 }
 
 const keptInspiration = keepDrawn<Live>();

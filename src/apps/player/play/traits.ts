@@ -1,7 +1,7 @@
 // The Traits tab: attacks, limited uses and every feature with its dice.
 
 import { button, card, el, hint, row } from "../../../core/elements";
-import { keepCard, keepDrawn } from "../../../core/repaint";
+import { keepCard, keepColumn, keepDrawn } from "../../../core/repaint";
 import { raceTitle } from "../../../rules/tables";
 import type { Sheet, SheetFeature, SheetResource } from "../../../rules/types";
 import { sheetWarnings } from "../app/frame";
@@ -34,10 +34,15 @@ const keptWildShape = keepDrawn<HTMLElement[]>();
 const keptChannel = keepDrawn<HTMLElement>();
 const keptFeatures = keepDrawn<HTMLElement[]>();
 
+const toUse = keepColumn();
+const ofClass = keepColumn();
+const others = keepColumn();
+
 function draw(s: Sheet): HTMLElement[] {
   const top = keptTop([hooks.openBuild], topRows);
   if (!s.char.cls) {
-    return [...top, card("No class", hint("Choose a class on the Sheet tab to see its features here.")), notesCard(s)];
+    const none = card("No class", hint("Choose a class on the Sheet tab to see its features here."));
+    return [toUse(...top, none), others(notesCard(s))];
   }
 
   const channel = channelDivinityOf(s);
@@ -46,16 +51,16 @@ function draw(s: Sheet): HTMLElement[] {
   const spent = JSON.stringify([res, slots, pactSlots]);
   const rows = keptRows([s], () => s.resources.filter((r) => r !== uses).map((r) => resourceRow(s, r)));
   for (const { show } of rows) show();
-  return [
+  const [known, ...more] = keptFeatures([s], () => [...featureCards(s, channel), ...optionalCard(s)]);
+  const first = toUse(
     ...top,
     ...(s.cls ? [] : [missingClass(s)]),
     attacksCard(s, refresh),
     ...(rows.length ? [resources(...rows.map(({ made }) => made))] : []),
     ...keptWildShape([s], () => [wildShapeCard(s)].filter((one) => one !== null)),
     ...(channel.show ? [keptChannel([s, spent], () => channelCard(s, channel, uses))] : []),
-    ...keptFeatures([s], () => [...featureCards(s, channel), ...optionalCard(s)]),
-    notesCard(s),
-  ];
+  );
+  return [first, ...(known ? [ofClass(known)] : []), others(...more, notesCard(s))];
 }
 
 /** Says that the class came with a content pack which is not here: everything else still plays. */
@@ -113,7 +118,6 @@ function featureCards(s: Sheet, channel: ChannelDivinity): HTMLElement[] {
     if (!ofKind.length) return [];
     const here = ofKind.filter((f) => !elsewhere.has(f));
     const made = card(title(s), ...here.map((f) => featureNode(f, s)));
-    made.classList.toggle("long", kind === "class");
     if (here.length < ofKind.length) {
       made.append(hint("Channel Divinity and its effects: see the Channel Divinity card above."));
     }
