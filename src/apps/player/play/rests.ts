@@ -8,6 +8,7 @@ import { button, el, hint, row } from "../../../core/elements";
 import { once } from "../../../core/taps";
 import { feel } from "../../../feel/feel";
 import { moment, type RestCount, restSummary } from "../../../feel/moments";
+import { andList } from "../../../rules/grants";
 import { loadSheet } from "../../../rules/sheet";
 import type { Sheet } from "../../../rules/types";
 import { char } from "../app/app";
@@ -17,6 +18,7 @@ import { markDirty } from "../app/save";
 import { closeSheet, sheet, toast } from "../app/sheets";
 import { rollAndReport } from "../rolls/report";
 import { currentHp } from "./hp/rules";
+import { offeredByRest } from "./resources/actions";
 import { fightOn, hasResourceful, hdLog, inspirationName, REST_BLOCKED, sendRest } from "./rests/rest";
 import { countFor, diceLeft, diceOf, restLong, restShort, spendDie } from "./rests/rules";
 
@@ -57,9 +59,16 @@ function sleep(s: Sheet): string | null {
 }
 
 /** A short rest; answers as `sleep` does. */
-function pause(s: Sheet): string | null {
-  const points = char ? restShort(char, s) : 0;
-  return points ? ` - Sorcerous Restoration: ${points} sorcery points back` : "";
+function pause(s: Sheet): string {
+  if (!char) return "";
+  const points = restShort(char, s);
+  const offered = offeredByRest(s, char);
+  return [
+    points && ` - Sorcerous Restoration: ${points} sorcery points back`,
+    offered.length && ` - now you can use ${andList(offered)}, on the Traits tab`,
+  ]
+    .filter(Boolean)
+    .join("");
 }
 
 /** Says what a long rest gives, and takes it on a yes. */

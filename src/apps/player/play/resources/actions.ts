@@ -89,6 +89,15 @@ const ACTIONS: ReadonlyMap<string, Offer> = new Map<string, Offer>([
   ["natural_recovery", recoveryOf("Druid")],
 ]);
 
+/** Those that belong to a short rest, which does not use them by itself. */
+const AFTER_REST: readonly string[] = ["sorcerous_restoration", "arcane_recovery", "natural_recovery"];
+
+/** The resources that could give something back after a short rest now, by name. */
+export function offeredByRest(s: Sheet, c: CharacterRecord): string[] {
+  const offered = s.resources.filter((r) => AFTER_REST.includes(r.key) && ACTIONS.get(r.key)?.(s, r, c)?.why === "");
+  return offered.map(({ name }) => name);
+}
+
 // ---------------------------------------------------------------- Second Wind
 
 async function secondWind(s: Sheet, r: SheetResource): Promise<void> {
