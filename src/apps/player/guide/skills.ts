@@ -102,6 +102,7 @@ function skillRow(s: Sheet, { id, name }: Skill, hasExpertise: boolean): HTMLEle
     chip.ariaLabel = `${isExpert ? "Remove" : "Add"} expertise in ${name}`;
     chip.addEventListener("click", (event) => event.stopPropagation()); // the row is a button itself
     made.lastElementChild?.before(chip);
+    made.classList.add("doubles");
   }
   return made;
 }
