@@ -79,6 +79,9 @@ function styleText(ctx: GrantContext, feature: FeatureRow | null, style: string)
   return ctx.s.featCatalogue.find((feat) => feat.name === style && isStyleCategory(feat))?.text ?? "";
 }
 
+const styleTexts = (ctx: GrantContext, feature: FeatureRow | null, pool: readonly string[]) =>
+  nameMap(pool.map((style) => [style, styleText(ctx, feature, style)]));
+
 function classStyleChoice(ctx: GrantContext, def: ClassRow | null, level: number): StyleChoice | null {
   const feature = def && classStyleFeature(def, level);
   const pool = def ? stylePool(ctx, def, feature) : [];
@@ -90,7 +93,7 @@ function classStyleChoice(ctx: GrantContext, def: ClassRow | null, level: number
     kind: "fightingStyle",
     count: 1,
     pool,
-    details: nameMap(pool.map((style) => [style, styleText(ctx, feature, style)])),
+    details: styleTexts(ctx, feature, pool),
     label: `${def.name}: a fighting style of your choice`,
     poolNote: `The options this printing of ${def.name} lists, at level ${feature?.level ?? 1}.`,
     step: "class",
@@ -182,16 +185,18 @@ function subclassGrants(ctx: GrantContext): StyleChoice[] {
       )
       .map((feature) => {
         const printed = printedStyles(feature);
-        return { feature, pool: printed.length ? printed : stylePool(ctx, def, own) };
+        const pool = printed.length ? printed : stylePool(ctx, def, own);
+        return { feature, pool, details: styleTexts(ctx, printed.length ? feature : own, pool) };
       })
       .filter(({ pool }) => pool.length)
-      .map(({ feature, pool }, place) => ({
+      .map(({ feature, pool, details }, place) => ({
         id: `subclass:${nameKey(def.name)}:fightingStyle:${place}`,
         source: "subclass",
         sourceName: subclass.name,
         kind: "fightingStyle",
         count: 1,
         pool,
+        details,
         label: `${subclass.name}: ${/^\s*additional\b/i.test(feature.name) ? "another" : "a"} fighting style of your choice`,
         poolNote: `${subclass.name}'s ${feature.name}, at ${def.name} level ${feature.level ?? 1}. A style you already have is not offered again.`,
         step: "class",
@@ -220,6 +225,7 @@ function featGrants(ctx: GrantContext): StyleChoice[] {
         kind: "fightingStyle",
         count: 1,
         pool,
+        details: styleTexts(ctx, own, pool),
         label: `${name}: a fighting style of your choice`,
         poolNote: `The ${def.name}'s options${source}. If you already have a style, the one you choose must be different.`,
         step: "feats",
