@@ -60,7 +60,12 @@ const warlock: ClassRow = {
 const options: OptionalFeatureRow[] = [
   { name: "Devil's Sight", type: "EI", text: "2014" },
   { name: "Devil's Sight", type: "EI", text: "2024", edition: "one" },
-  { name: "Book of Secrets", types: ["EI"], prereq: { pact: "Tome" } },
+  {
+    name: "Book of Secrets",
+    types: ["EI"],
+    prereq: { pact: "Tome" },
+    prerequisite: "Warlock level 3+; Pact of the Tome",
+  },
   { name: "Armor of Shadows", type: "EI" },
   { name: "Ascendant Step", type: "EI", prereq: { level: 9 } },
   { name: "Playtest", type: "EI", ua: true },
@@ -80,7 +85,9 @@ test("a Warlock chooses invocations that it can take, in its own printing", () =
     details: { "Devil's Sight": "2014" },
     label: "Warlock: Eldritch Invocations - choose 2",
   });
-  expect(invocations({ "class:optfeat:warlock:pb": ["Pact of the Tome"] })?.pool).toContain("Book of Secrets");
+  expect(invocations({ "class:optfeat:warlock:pb": ["Pact of the Tome"] })?.details).toMatchObject({
+    "Book of Secrets": "Needs Pact of the Tome. ",
+  });
   // What was picked stays on offer when the boon is changed.
   expect(invocations({ "class:optfeat:warlock:ei": ["Book of Secrets"] })?.pool).toContain("Book of Secrets");
   // Too few for the count: no more can be owed than there are.

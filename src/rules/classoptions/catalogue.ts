@@ -74,11 +74,17 @@ function groupChoice(
       label: `${owner}: ${name} - choose ${due}`,
       poolNote: `Your ${def.name} level ${level} knows ${due}. The text of each one you take is shown below and on the Traits tab.`,
       step: "class",
-      details: nameMap(ownLast.map((row) => [row.name, (row.text ?? "").slice(0, 600)])),
+      details: nameMap(ownLast.map((row) => [row.name, needs(row) + (row.text ?? "").slice(0, 600)])),
       optionOf: name,
       className: def.name,
     },
   ];
+}
+
+/** What an option asks for besides levels, which are met: whether the player has it nobody checks. */
+function needs({ prerequisite }: OptionalFeatureRow): string {
+  const others = (prerequisite ?? "").split("; ").filter((part) => part && !/\blevel \d/i.test(part));
+  return others.length ? `Needs ${others.join(" and ")}. ` : "";
 }
 
 /** The pact boons that any class picked, in lower case, as one text: "pact of the tome". */
