@@ -1,8 +1,8 @@
 // Where a creature can go this turn, what it costs, and who may strike as it leaves. A move may pass through other
 // creatures; only where it ends is judged.
 import { type TerrainIndex, terrainIndex } from "../core/board/terrain";
-import type { BoardTerrain, ConditionId, GridPoint, Mini, Square, Turn } from "../core/board/types";
-import { conditionsOf, INCAP, SPEED_ZERO } from "./held";
+import type { BoardTerrain, GridPoint, Mini, Square, Turn } from "../core/board/types";
+import { heldBy, INCAP } from "./held";
 import { hasCond } from "./modes";
 import { listOf } from "./options";
 import { type Body, distFt, firstSquare, sideOf } from "./range";
@@ -255,17 +255,13 @@ export function oaThreats(
   });
 }
 
-/** Conditions under which a creature does not move at all, whatever else holds it. */
-const LIFELESS: readonly ConditionId[] = ["unconscious", "paralyzed", "petrified"];
-
 /** Why a creature cannot move at all, in words; "" when it can. */
 export function moveBlockedReason(
   turn: Turn | null | undefined,
   m: Pick<CreatureState, "conds"> | null | undefined,
 ): string {
-  const lifeless = LIFELESS.find((id) => hasCond(m, id));
-  const held = conditionsOf(m).flatMap(({ id }) => (SPEED_ZERO.includes(id) ? [id] : []));
-  if (lifeless || held.length) return `speed 0 (${lifeless ?? held.join(", ")})`;
+  const held = heldBy(m);
+  if (held) return `speed 0 (${held})`;
   if (!turn?.move) return "no turn record - start the fight first";
   return Math.trunc(turn.move.speed) > 0 ? "" : "speed 0";
 }

@@ -18,6 +18,7 @@ import {
   followTopbarHeight,
   paintAC,
   paintConds,
+  paintSpeed,
   paintTurn,
   refreshHeader,
   syncTopbarHeight,
@@ -93,7 +94,8 @@ onTemplateChange((spec) => spec && openTab("table"));
 
 // ---------------------------------------------------------------- repainting
 
-for (const paint of [paintConds, paintTurn, noticeFight, paintAC, followConc, noticeConditions]) onBoard(() => paint());
+for (const paint of [paintConds, paintTurn, noticeFight, paintAC, paintSpeed, followConc, noticeConditions])
+  onBoard(() => paint());
 
 const refreshConds = soon(paintConds, { isLater: sheetOpen });
 

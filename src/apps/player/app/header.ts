@@ -3,11 +3,13 @@
 import { fmtMod } from "../../../catalogue/data";
 import { isDead } from "../../../character/record";
 import { acBonus } from "../../../combat/buffs/marks";
+import { heldBy } from "../../../combat/held";
 import { $ } from "../../../core/elements";
 import { soon } from "../../../core/repaint";
 import { hpChanged, stopCount } from "../../../feel/moments";
 import { speedNote } from "../../../rules/load";
 import type { Sheet } from "../../../rules/types";
+import { selfConditions } from "../rolls/modes";
 import { setRollTraits } from "../rolls/report";
 import { char } from "./app";
 import { derived, renewRules } from "./derived";
@@ -54,7 +56,7 @@ function showPortrait(portrait: string): void {
 
 // ---------------------------------------------------------------- figures
 
-let ownAC: number | null = null; // of the sheet last painted, without what the board's marks add
+let own: Sheet | null = null; // last painted; its armour class and speed are without what the board does to them
 let last: { id: string; hp: number } | null = null;
 
 const paint = soon(
@@ -80,22 +82,26 @@ function paintFigures(s: Sheet): void {
   show("hdrAtkPlate", casting !== null);
   setText("hdrDC", casting?.dc ?? "·");
   setText("hdrAtk", casting ? fmtMod(casting.atk) : "·");
-  ownAC = s.ac;
+  own = s;
   paintAC();
-  paintSpeed(s);
+  paintSpeed();
   paintHP(s);
   $("plates")?.classList.toggle("plates-4", casting === null);
 }
 
 /** Repaints the armour class with what the board's marks add to it. */
 export function paintAC(): void {
-  if (ownAC !== null) setText("hdrAC", ownAC + acBonus(ownToken()));
+  if (own) setText("hdrAC", own.ac + acBonus(ownToken()));
 }
 
-function paintSpeed(s: Sheet): void {
-  const why = speedNote(s);
-  const words = `Speed ${s.speed} ft${why && ` - ${why}`}`;
-  setText("hdrSpeed", s.speed);
+/** Repaints the speed, which a condition may take whole. */
+export function paintSpeed(): void {
+  if (!own) return;
+  const held = heldBy(ownToken() ?? { conds: selfConditions().map((id) => ({ id, rounds: null, save: null })) });
+  const why = held || speedNote(own);
+  const speed = held ? 0 : own.speed;
+  const words = `Speed ${speed} ft${why && ` - ${why}`}`;
+  setText("hdrSpeed", speed);
   const plate = $("hdrSpeedPlate");
   if (!plate) return;
   plate.classList.toggle("slowed", why !== "");
