@@ -408,10 +408,21 @@ function moveBar(host: HTMLElement, on: Aiming<"move">): void {
 function targetBar(host: HTMLElement, on: Aiming<"target">): void {
   const { opt, picks } = on;
   host.append(
-    h("span", { role: "status" }, [el("b", null, opt.name), " ", on.note || targetWords(on)]),
+    h("span", { role: "status" }, [
+      el("b", null, opt.name),
+      " ",
+      on.note || targetWords(on),
+      picks.length > 0 && picks.length === most(opt) - 1 && el("span", "hint", " The next tap sends it."),
+    ]),
     ...targetButtons(on),
   );
   if (most(opt) > 1) {
+    const takeBack = () => {
+      picks.pop();
+      on.note = "";
+      update();
+    };
+    if (picks.length) host.append(button("Take back", takeBack, "small"));
     const done = button("Confirm", () => confirm(on), "small primary");
     done.disabled = !picks.length;
     host.append(done);
