@@ -173,6 +173,15 @@ async function readOffers(ask: ReactAsk): Promise<void> {
   render();
 }
 
+const HELPS = new Map<Option["scripted"], string>([
+  ["shield", "+5 AC against this hit and until your next turn"],
+  ["uncanny-dodge", "halves the damage of this hit"],
+]);
+
+/** What a reaction does about the hit, which its figures do not tell. */
+const helpOf = ({ scripted, lessens }: Option): string =>
+  lessens ? `takes ${lessens} off the damage` : (HELPS.get(scripted) ?? "");
+
 let timer: HTMLElement | null = null; // the time left on the card
 
 function draw(now: Shown): void {
@@ -190,9 +199,9 @@ function draw(now: Shown): void {
   timer = h("p", { class: "call-left", role: "timer" });
   writeTime(ask);
   const offers = now.offers.map((opt) => {
-    const detail = optDetail(opt);
+    const told = [optDetail(opt), helpOf(opt)].filter(Boolean);
     const made = button("", () => void choose(ask, opt), "telling");
-    made.append(el("b", null, opt.name), ...(detail ? [el("span", null, detail)] : []));
+    made.append(el("b", null, opt.name), ...told.map((line) => el("span", null, line)));
     return made;
   });
   const none = button("No reaction", () => refuse(ask));
