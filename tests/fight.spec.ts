@@ -83,6 +83,8 @@ test("missiles of a higher slot fly at two creatures, and the slot is spent once
   const bar = page.locator("#tvPlaceBar");
   await expect(bar).toContainText("Tap a target on the board.");
   await tapAt(21.5, 10.5);
+  await tapAt(21.5, 10.5);
+  await bar.getByRole("button", { name: "Take back" }).tap();
   await tapAt(23.5, 12.5);
   await expect(bar).toContainText("Targets 2/5: Goblin, Worg");
   await bar.getByRole("button", { name: "Confirm" }).tap();
@@ -157,8 +159,13 @@ test("a request goes out until the DM answers, and again when the DM is back", a
 
 test("damage that was put off is counted, kept and taken", async ({ open, table, request }) => {
   const dm = await sitAsDm(request, table);
-  const { page, heard, begin, id } = await fight(open, table, dm);
+  const { page, heard, begin, id, pane } = await fight(open, table, dm);
   await begin(1);
+  await dm.say({ t: "mini:update", id: `pc:${id}`, conds: [{ id: "grappled", rounds: null, save: null }] });
+  await expect(page.getByLabel("Speed 0 ft - grappled")).toBeVisible();
+  await dm.say({ t: "hit:note", id: "hit:miss", charId: id, kind: "miss", n: 0, from: "Goblin", src: "Scimitar" });
+  await page.getByRole("tab", { name: "Fight" }).tap();
+  await expect(pane.getByRole("listitem")).toContainText("Goblin missed you (Scimitar)"); // once its toast has gone, too
   const hit = (n: number) =>
     dm.say({
       t: "hit:note",
@@ -233,7 +240,7 @@ test("a round against the DM's desk: a reaction, a hit, an attack, a move taken 
   // While the desk reads a sheet again it asks for a moment.
   await expect.poll(() => desk.evaluate((id) => globalThis.dm.use("Goblin", "Shortbow", `pc:${id}`), id)).toBe("");
   const prompt = page.getByRole("dialog", { name: "You are hit - use a reaction?" });
-  await prompt.getByRole("button", { name: /^Shield/ }).tap();
+  await prompt.getByRole("button", { name: /^Shield.*\+5 AC against this hit/ }).tap();
   await expect(prompt).toContainText("Shield - used.");
   expect((await slots(page))[0]).toBe(1);
   await prompt.getByRole("button", { name: "Done" }).tap();

@@ -3,7 +3,7 @@
 import "/styles/table.css";
 import type { CharacterRecord } from "../../../character/types";
 import { type DownState, deathCauseText, downOf } from "../../../combat/down";
-import { feetLeft } from "../../../combat/rules";
+import { feetLeft, rowsFor } from "../../../combat/rules";
 import { isCharacterRow, myTurn } from "../../../combat/seat";
 import { button, card, el, h, hint } from "../../../core/elements";
 import { type Drawn, fill, keepDrawn, painted, type Repaint } from "../../../core/repaint";
@@ -11,13 +11,15 @@ import { swapped } from "../../../core/taps";
 import { board, bus, char, onBoard, onChar } from "../app/app";
 import { endTurn, initActs, onRequests, requests } from "./act";
 import { forgetGroups, groupsFor, openMore } from "./combat/groups";
-import { statusLines } from "./combat/lines";
+import { newsLines, statusLines } from "./combat/lines";
 import { optionsNow, optionsOf } from "./combat/options";
 import { type FightNow, fightNow } from "./combat/rows";
+import { newsNow, onNews } from "./news";
 
 let pane: HTMLElement | null = null;
 let repaint: Repaint = () => {};
 const keptNotes = keepDrawn<HTMLElement[]>();
+const keptNews = keepDrawn<HTMLElement>();
 const keptEnd = keepDrawn<HTMLElement>();
 let wanted = ""; // the group to scroll to with the next drawing
 
@@ -39,6 +41,7 @@ export function init(host: HTMLElement): void {
     paintShown();
   });
   bus.onLinkChange(paintShown);
+  onNews(paintShown);
   onRequests(() => {
     const { id = newest } = requests.at(-1) ?? {};
     if (id !== newest) wanted = "news"; // whoever picked an option far below sees what becomes of it
@@ -94,9 +97,11 @@ function draw(): Drawn {
   }
   const now = fightNow(c);
   const notes = notesOf(c, now, down);
+  const news = newsNow();
   if (wanted) queueMicrotask(scrollToWanted);
   return [
     ...head,
+    ...(news.length ? [keptNews(news, () => newsLines(news))] : []),
     ...keptNotes([notes.join("|")], () => notes.map((note) => el("p", "told", note))),
     ...groupsFor(now),
     ...(now.mine ? [endButton(leftWords(now, down), Date.now() < armedUntil)] : []),
@@ -128,10 +133,11 @@ const END_CONFIRM_MS = 3000;
 
 let armedUntil = 0; // for the character that was open then
 
-/** What the character has not used yet; nothing counts for one at 0 hit points. */
-function leftWords({ turn }: FightNow, down: DownState | null): string[] {
-  if (down) return [];
+/** What the character has not used yet; nothing counts for one at 0 hit points, nor where none of it is of any use. */
+function leftWords({ turn, options, creature, mine }: FightNow, down: DownState | null): string[] {
   const feet = feetLeft(turn);
+  const hasBonus = () => rowsFor(options, turn, creature, "bonus", mine).some(({ ok }) => ok);
+  if (down || !(turn.action + turn.attacks > 0 || feet > 0 || hasBonus())) return [];
   return [
     ...(turn.action + turn.attacks > 0 ? ["your action"] : []),
     ...(turn.bonus > 0 ? ["your bonus action"] : []),

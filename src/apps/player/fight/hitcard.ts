@@ -27,6 +27,7 @@ import {
   tempText,
   tookText,
 } from "./hitnote";
+import { keepNews } from "./news";
 
 let queue: HitNote[] = []; // to be taken, for any character of this device, oldest first
 let steady: HitNote[] = []; // of characters that are not open yet: no more death saves
@@ -83,7 +84,10 @@ function hear(msg: BusMessage): void {
   const words = noteText(note);
   if (!words?.card) {
     keepAnswer(note.charId, note.id, null);
-    if (isOpenChar(note) && words?.toast) toast(words.toast);
+    if (isOpenChar(note) && words?.toast) {
+      toast(words.toast);
+      keepNews(words.toast);
+    }
     return;
   }
   if (isOpenChar(note) && note.kind !== "heal" && isDead(char)) {

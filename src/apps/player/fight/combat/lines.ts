@@ -1,6 +1,7 @@
 // Where this phone's requests stand, one line each.
 import { button, el, h } from "../../../../core/elements";
 import { type ActRecord, isUnanswered, requests, retry, withdraw } from "../act";
+import type { News } from "../news";
 
 /** Lines that stand open; older ones fold. */
 const SHOWN = 3;
@@ -19,6 +20,14 @@ function line(r: ActRecord): HTMLElement {
     isOpen && button("Cancel", () => withdraw(r), "small quiet"),
   ]);
 }
+
+/** What came to the character meanwhile. */
+export const newsLines = (news: readonly News[]): HTMLElement =>
+  h(
+    "ul",
+    { class: "acts" },
+    news.map(({ at, text }) => h("li", null, [el("span", "num", clock(at)), el("span", null, text)])),
+  );
 
 const list = (of: readonly ActRecord[]) => h("ul", { class: "acts" }, of.map(line));
 
