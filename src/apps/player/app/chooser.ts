@@ -25,6 +25,7 @@ import { hooks } from "./hooks";
 import { isBlank } from "./merge";
 import { hasUnsavedEdits, loadCharacter, markReadOnly, setCharacter, setPlayerMode } from "./save";
 import { closeSheet, sheet, toast } from "./sheets";
+import { showOpened } from "./tabs";
 import { ROOMS } from "./tabs/rooms";
 
 /** Set while the player has asked for the chooser, so that a reload opens it again. */
@@ -228,7 +229,7 @@ async function openCharacter(id: string): Promise<void> {
   await loadCharacter(id);
   if (char?.id !== id) return;
   closeSheet();
-  hooks.switchTab("character");
+  showOpened();
 }
 
 function claimRow({ again }: Drawing, row: CharacterListing, isShared: boolean): HTMLButtonElement {

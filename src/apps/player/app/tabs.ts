@@ -1,10 +1,11 @@
 // The strip of tabs and their panes. A tab's module is loaded when its tab first opens.
+import { myTurn } from "../../../combat/seat";
 import { $, button, card, clear, hint, row } from "../../../core/elements";
 import { type IconName, icon } from "../../../core/icons";
 import { readySignal } from "../../../link/suite";
 import type { BuildStep } from "../../../rules/types";
 import { watchUpdates } from "../../shared/update";
-import { storeCapabilities } from "./app";
+import { board, char, storeCapabilities } from "./app";
 import { lookAgain } from "./derived";
 import { toast } from "./sheets";
 import { loadRoom, ROOMS } from "./tabs/rooms";
@@ -62,6 +63,11 @@ export function openTab(id: TabId): void {
   }
   enterPane(pane, from, current);
   if (!waiting.has(current)) void draw(current, pane);
+}
+
+/** Opens the Sheet tab for a character that was just opened. On its own turn the Fight tab has opened by itself, and stays. */
+export function showOpened(): void {
+  if (current !== "combat" || !myTurn(board.combat, char)) openTab("character");
 }
 
 async function draw(id: TabId, pane: HTMLElement): Promise<void> {

@@ -10,7 +10,7 @@ import { loadCharacter, markDirty } from "../app/save";
 import { catchUp } from "../app/save/refresh";
 import { open as openLife } from "../app/save/state";
 import { closeSheet, toast } from "../app/sheets";
-import { openTab, refreshTabs } from "../app/tabs";
+import { refreshTabs, showOpened } from "../app/tabs";
 import { openChooser } from "./later";
 
 /** Hears every message, before the board does. */
@@ -54,7 +54,7 @@ async function openAssigned(id: string): Promise<void> {
   await loadCharacter(id); // says itself why it could not
   if (char?.id !== id) return;
   closeSheet();
-  openTab("character");
+  showOpened();
   toast(`The DM gave you ${char.name || "a character"}`);
 }
 
