@@ -3,6 +3,7 @@
 import { fmtMod } from "../../../catalogue/data";
 import { isDead } from "../../../character/record";
 import { acBonus } from "../../../combat/buffs/marks";
+import { downOf } from "../../../combat/down";
 import { heldBy } from "../../../combat/held";
 import { $ } from "../../../core/elements";
 import { soon } from "../../../core/repaint";
@@ -97,7 +98,9 @@ export function paintAC(): void {
 /** Repaints the speed, which a condition may take whole. */
 export function paintSpeed(): void {
   if (!own) return;
-  const held = heldBy(ownToken() ?? { conds: selfConditions().map((id) => ({ id, rounds: null, save: null })) });
+  const token = ownToken() ?? { conds: selfConditions().map((id) => ({ id, rounds: null, save: null })) };
+  const down = downOf(char);
+  const held = down ? (down.dead ? "dead" : "unconscious") : heldBy(token);
   const why = held || speedNote(own);
   const speed = held ? 0 : own.speed;
   const words = `Speed ${speed} ft${why && ` - ${why}`}`;
