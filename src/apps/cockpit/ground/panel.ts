@@ -79,6 +79,7 @@ export function drawGround(w: Cockpit, repaint: () => void): () => Drawn {
     return assets.map((asset) => {
       const isStill = !/\.(?:webm|mp4)$/i.test(asset.path);
       const picture = isStill && h("img", { src: `/${asset.thumb ?? asset.path}`, alt: "", loading: "lazy" });
+      if (picture) picture.onclick = () => use(asset); // whoever taps the picture means its name
       return h("div", { class: "ck-picture" }, [
         picture || el("span", null, "Video"),
         button(asset.name, () => use(asset), "small"),
