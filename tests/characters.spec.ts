@@ -19,7 +19,8 @@ test("a character from before the class list is kept on the device as it is", as
     await LocalStore.save(migrate({ id: 7 as never }));
     const list = await LocalStore.list();
     const back = await LocalStore.get("rook");
-    const removed = [await LocalStore.remove("rook"), await LocalStore.remove("rook")];
+    const remove = (rev?: number) => LocalStore.remove("rook", rev);
+    const removed = [await remove(1), await remove(back.ok ? back.data._rev : 0), await remove()]; // another window may have saved it
     const { available, error } = LocalStore.capabilities();
     return { before, saved, list, back, removed, gone: await LocalStore.get("rook"), after: [available, error] };
   });
@@ -40,7 +41,7 @@ test("a character from before the class list is kept on the device as it is", as
     level: 5,
     classes: [{ cls: "Wizard", level: 5 }],
   });
-  expect(seen.removed.map((result) => result.ok)).toEqual([true, true]);
+  expect(seen.removed.map((result) => result.ok)).toEqual([false, true, true]);
   expect(seen.gone).toMatchObject({
     status: 404,
     code: "missing",

@@ -86,8 +86,8 @@ export interface CharacterStore {
   saveBeacon(record: CharacterRecord, left?: Parting, isAlone?: boolean): boolean;
   /** Ties a sheet of the table to this device. Never rejects; on the device itself there is nothing to claim. */
   claim(id: string): Promise<ClaimAnswer>;
-  /** Deletes a character; one that is not there counts as deleted. Always refused at a table. */
-  remove(id: string): Promise<StoreResult<{ ok: true; id: string }>>;
+  /** Deletes a character, with `rev` only at that revision; one that is not there counts as deleted. Always refused at a table. */
+  remove(id: string, rev?: number): Promise<StoreResult<{ ok: true; id: string }>>;
   /** Answers at once and probes nothing. */
   capabilities(): StoreCapabilities;
 }

@@ -244,10 +244,18 @@ export const LocalStore: CharacterStore = {
     return true;
   },
   claim: async () => ({ ok: false, status: 0, data: { error: "nothing to claim without a DM" } }),
-  remove: (id) =>
+  remove: (id, rev) =>
     attempt<StoreResult<{ ok: true; id: string }>>("remove", WORDING, async () => {
       await landPartings(land);
-      await onShelf("characters", "readwrite", (store) => store.delete(`${id}`));
+      const there = await onShelf<StoredCharacter | undefined>("characters", "readwrite", (store) => {
+        const asked = store.get(`${id}`);
+        asked.onsuccess = () => {
+          if (rev === undefined || rev === revisionOf(asked.result)) store.delete(`${id}`);
+        };
+        return asked;
+      });
+      if (there && rev !== undefined && rev !== revisionOf(there))
+        return fail(409, "stale", `${id} was changed in another window`);
       return ok({ ok: true as const, id: `${id}` });
     }),
   capabilities: () => ({

@@ -74,9 +74,10 @@ function show(c: CharacterRecord | null, why: CharReason): void {
 async function discard(life: SaveLifecycle): Promise<void> {
   while (life.writing) await life.writing; // it may be about to be stored
   if (life === open() || !isBlank(life.record)) return;
-  const stored = life.base?.id;
+  const stored = life.base;
   dropEdits(life.record.id);
-  if (stored && !isJoined) await store.remove(stored);
+  // Another window may have begun it meanwhile.
+  if (stored && !isJoined) await store.remove(stored.id, revisionOf(stored));
 }
 
 /**
