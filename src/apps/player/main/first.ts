@@ -20,7 +20,7 @@ export async function firstLoad(list: unknown, wanted: string | null): Promise<v
   const id = firstId(list, wanted);
   // It says itself why it could not. Whatever else happens, the player gets to choose.
   if (id) await loadCharacter(id).catch((failure) => console.error("[player] no character was opened", failure));
-  if (char && isBlank(char)) setCharacter(null); // closed before anything was chosen
+  if (id && char?.id === id && isBlank(char)) setCharacter(null); // closed before anything was chosen
   // While all this was on its way, the DM may have handed over another one.
   if (!char) return openChooser((s) => char || s.openPicker());
   // Somebody left the build half-way: an empty sheet would not tell them how to go on.
