@@ -1,3 +1,4 @@
+import { availableParallelism } from "node:os";
 import { defineConfig } from "@playwright/test";
 import { findChromium } from "./tools/install.mjs";
 
@@ -7,7 +8,7 @@ export default defineConfig({
   outputDir: "test-results/flows",
   globalSetup: "./tests/build.ts",
   fullyParallel: true,
-  workers: 3,
+  workers: Math.max(2, Math.floor(availableParallelism() / 2)),
   timeout: 120_000,
   retries: 2, // real browsers against the clock: what a busy machine disturbed is tried again, and listed as flaky
   reporter: "list",

@@ -77,8 +77,14 @@ export async function dice(page: Page, ...faces: readonly (readonly [face: numbe
 /** Who taps a place again has looked first. Sooner than this, ms, it is a double tap, which does nothing to what is new. */
 const LOOKED = 420;
 
-const lastTaps = new WeakMap<Page, { at: number; x: number; y: number }>();
 let isPatient = false;
+
+/** Runs in the page, like `prepare`: keeps where the last tap fell, which the page may have scrolled there first. */
+function watchTaps() {
+  const keep = ({ clientX: x, clientY: y }: MouseEvent) =>
+    Object.assign(globalThis, { lastTap: { at: Date.now(), x, y } });
+  addEventListener("click", keep, { capture: true, passive: true });
+}
 
 /** Has every flow tap as patiently as people do; `fingersOn` of touch.ts is as fast as it is told to be. */
 function tapPatiently(page: Page): void {
@@ -87,14 +93,20 @@ function tapPatiently(page: Page): void {
   const all: Pick<Locator, "tap"> = Object.getPrototypeOf(page.locator("html"));
   const { tap } = all;
   all.tap = async function (this: Locator, options) {
-    const box = await this.boundingBox(options);
-    const [x, y] = box ? [box.x + box.width / 2, box.y + box.height / 2] : [0, 0];
-    const last = lastTaps.get(this.page());
-    const since = last ? Date.now() - last.at : LOOKED;
-    if (last && since < LOOKED && Math.hypot(x - last.x, y - last.y) < 60)
-      await this.page().waitForTimeout(LOOKED - since);
+    const wait = await this.evaluate(
+      (element, LOOKED) => {
+        const { lastTap: last } = globalThis as { lastTap?: { at: number; x: number; y: number } };
+        const left = last ? LOOKED - (Date.now() - last.at) : 0;
+        if (!last || left <= 0) return 0;
+        element.scrollIntoView({ block: "nearest", behavior: "instant" });
+        const { x, y, width, height } = element.getBoundingClientRect();
+        return Math.hypot(x + width / 2 - last.x, y + height / 2 - last.y) < 60 ? left : 0;
+      },
+      LOOKED,
+      options,
+    );
+    if (wait) await this.page().waitForTimeout(wait);
     await tap.call(this, options);
-    lastTaps.set(this.page(), { at: Date.now(), x, y });
   };
 }
 
@@ -137,6 +149,7 @@ export const test = base.extend<{ open: Open; table: Table }>({
       if (!context) {
         context = await browser.newContext({ ...DEVICES[device], colorScheme: theme, baseURL: origin });
         await context.addInitScript(prepare, theme);
+        await context.addInitScript(watchTaps);
         if (!options.copy) await context.addInitScript(keepNoCopy);
         contexts.add(context);
       }
