@@ -26,20 +26,29 @@ export function followTable(m: MapMount): () => void {
   window.addEventListener("online", catchUp, { signal });
   window.addEventListener("pageshow", (event) => event.persisted && catchUp(), { signal });
   window.addEventListener("pagehide", leave, { signal });
+  const renew = (rev: string) => {
+    if (busyForReload(m)) putOff(m, rev);
+    else void loadState(m);
+  };
   const leaveBus = m.bus?.on((msg) => {
     if (m.destroyed) return;
     if (msg.t === "assets:updated") m.manifestMaps = null;
     if (msg.t !== "worldmap:updated") return;
     const rev = asText(msg.rev);
-    if (rev && m.ownRevs.has(rev)) return;
-    if (busyForReload(m)) putOff(m, rev);
-    else void loadState(m);
+    if (!rev || !m.ownRevs.has(rev)) renew(rev);
+  });
+  // The document was read before the link stood: what changed in between, nobody has told this window.
+  const leaveStart = m.bus?.onLinkChange?.((state) => {
+    if (state !== "up") return;
+    leaveStart?.();
+    renew("");
   });
   const leaveLink = m.bus?.onReconnect?.(catchUp);
   return () => {
     stop.abort();
     leaveBus?.();
     leaveLink?.();
+    leaveStart?.();
     if (m.unsaved && !m.saving) void save(m);
   };
 }
