@@ -14,17 +14,21 @@ export interface Roster {
 
 export const roster: Roster = { phones: [], characters: [], at: 0, error: "" };
 
-let isReading = false;
+let reading: Promise<void> | null = null;
 
 /** Reads it again; `changed` runs when there is something new to show. A failed reading keeps what was there. */
-export async function readRoster(changed: () => void): Promise<void> {
-  if (isReading) return;
-  isReading = true;
+export function readRoster(changed: () => void): Promise<void> {
+  reading ??= read(changed).finally(() => {
+    reading = null;
+  });
+  return reading;
+}
+
+async function read(changed: () => void): Promise<void> {
   const before = JSON.stringify([roster.phones, roster.characters, roster.error]);
-  const read = await readPlayers();
-  isReading = false;
-  if (read.ok) Object.assign(roster, { phones: read.phones, characters: read.characters, at: Date.now(), error: "" });
-  else roster.error = read.error;
+  const got = await readPlayers();
+  if (got.ok) Object.assign(roster, { phones: got.phones, characters: got.characters, at: Date.now(), error: "" });
+  else roster.error = got.error;
   if (JSON.stringify([roster.phones, roster.characters, roster.error]) !== before) changed();
 }
 

@@ -227,7 +227,7 @@ export type InHand =
   // Puts this there, and stays in hand unless it is a character, whose picture is still made: `whole` has it.
   | { does: "place"; msg: MessageOf<"mini:add">; whole?: Promise<MessageOf<"mini:add">> }
   | { does: "aim"; by: string; opt: Option; picks: string[]; area: AreaPose | null; ticks?: number[]; how?: Stance } // picks targets, or places the area
-  | { does: "gather"; newcomers: readonly Promise<MessageOf<"mini:add">>[] } // sets the party down, with those who are not there yet
+  | { does: "gather"; newcomers: Promise<MessageOf<"mini:add">[]> } // sets the party down, with those who are not there yet
   | { does: "walk"; by: string; to: GridPoint | null }; // moves a token; `to`: where the rules do not let it go
 
 /** The window that its rooms share: the last argument of each. What they decide goes through the desk. */

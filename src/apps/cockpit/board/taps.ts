@@ -28,7 +28,7 @@ export function tap(stage: Stage, at: GridPoint, thing: Thing | null): void {
     take(w, msg && { does: "place", msg });
   } else if (hand?.does === "gather") {
     const room = roomOf(w.desk.board.grid, w.view, w.desk.board.map?.base);
-    void Promise.all(hand.newcomers).then((all) => w.say(w.desk.commit(gather(all, at, room, w.desk.scene(), die))));
+    void hand.newcomers.then((all) => w.say(w.desk.commit(gather(all, at, room, w.desk.scene(), die))));
     take(w, null);
   } else if (hand?.does === "aim") {
     if (hand.area) take(w, placed(hand, at, w.desk.scene()));

@@ -12,7 +12,7 @@ import { take } from "../board";
 import { who } from "../parts";
 import { charIdOf } from "../people";
 import { readCharacter } from "../requests";
-import { phoneOf, present, roster } from "../roster";
+import { phoneOf, present, readRoster, roster } from "../roster";
 import { clearFallen, creatureToken, fallenOf, heroToken, withPortrait } from "../tokens";
 import type { Cockpit } from "../types";
 
@@ -42,11 +42,14 @@ function placeHero(w: Cockpit, id: string, name: string): void {
   take(w, { does: "place", msg, whole: wholeToken(w, msg, id) });
 }
 
-/** Takes the whole party in hand, whoever plays now included. */
+/** Takes the whole party in hand, whoever plays now included: also who joined after the last look at the players. */
 function gatherHeroes(w: Cockpit): void {
-  const here = present(w.desk.board);
-  const missing = roster.characters.filter(({ id }) => here.includes(id) && !isOnBoard(w, id));
-  take(w, { does: "gather", newcomers: missing.map((one) => wholeToken(w, heroToken(one), one.id)) });
+  const newcomers = readRoster(w.paint).then(() => {
+    const here = present(w.desk.board);
+    const missing = roster.characters.filter(({ id }) => here.includes(id) && !isOnBoard(w, id));
+    return Promise.all(missing.map((one) => wholeToken(w, heroToken(one), one.id)));
+  });
+  take(w, { does: "gather", newcomers });
 }
 
 const isOnBoard = ({ desk }: Cockpit, charId: string) => desk.board.minis.some(({ id }) => id === `pc:${charId}`);
