@@ -15,7 +15,11 @@ export default defineConfig({
   use: {
     launchOptions: {
       executablePath: findChromium() ?? undefined,
-      args: ["--host-resolver-rules=MAP table.test 127.0.0.1"],
+      args: [
+        "--host-resolver-rules=MAP table.test 127.0.0.1",
+        "--disable-site-isolation-trials", // a page more is a process more, and each costs a second to start
+        "--disable-gpu-rasterization", // there is no graphics card: the processor would play one
+      ],
     },
   },
 });
