@@ -117,7 +117,10 @@ test("a new table: a map, two phones, three rounds with cover and a grapple, a r
     const before = await seconds();
     await expect.poll(async () => before - (await seconds())).toBeGreaterThan(1);
     const goOn = pane.getByRole("button", { name: /^Go on/ });
-    while (await goOn.count()) await goOn.first().click();
+    await expect(async () => {
+      if (await goOn.count()) await goOn.first().click({ timeout: 1000 }); // its seconds may be over by now
+      await expect(goOn).toHaveCount(0, { timeout: 500 });
+    }).toPass();
   };
   const now = page.locator(".ck-one.now b");
   let goblinTurns = 0;
