@@ -175,13 +175,10 @@ function build(rec: MapRecord, held: HeldPicture, opts: ShowOptions): ShowView {
   handle(v, rail, ended.signal);
   rail.show();
   root.focus({ preventScroll: true });
-  // Once the place for it is known to a screen reader.
-  setTimeout(() =>
-    say(
-      s.aligned
-        ? `Showing ${rec.name}. ${readout(1, s.calib.calibrated)}.`
-        : "This map's own grid is not aligned yet. Grid, then Align, makes its squares one inch.",
-    ),
-  );
+  const shown = s.aligned
+    ? `Showing ${rec.name}. ${readout(1, s.calib.calibrated)}.`
+    : "This map's own grid is not aligned yet. Grid, then Align, makes its squares one inch.";
+  // Once the place for it is known to a screen reader, and unless a quick tap had its answer there before.
+  setTimeout(() => said.textContent || say(shown));
   return v;
 }
