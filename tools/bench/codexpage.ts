@@ -1,6 +1,6 @@
 // How long the Codex takes from opening its page to the first answered search, with everything cached, on a phone four times
 // slower than this machine. The browser slows only the page, so the corpus worker gets a brake of its own.
-import { readFileSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "@playwright/test";
 import type {} from "../../src/apps/codex/main";
@@ -51,7 +51,8 @@ const middle = (times: readonly number[]) =>
   Math.round([...times].sort((a, b) => a - b)[Math.floor(times.length / 2)]!);
 
 await onSite(async ({ browser, url, pages }) => {
-  const worker = join(pages, "js/indexer.worker.js");
+  const [version = ""] = readdirSync(join(pages, "code"));
+  const worker = join(pages, "code", version, "js/indexer.worker.js");
   writeFileSync(worker, BRAKE + readFileSync(worker, "utf8"));
   const page = await browser.newPage(PHONE);
   await page.addInitScript(searchAtOnce);
