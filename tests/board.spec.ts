@@ -7,7 +7,7 @@ import { defaultState } from "../src/core/board/empty";
 import type { BoardCombat, BoardState, GridPoint, Mini } from "../src/core/board/types";
 import { expect, type Open, test } from "./page";
 import type { BoardKit } from "./pages/board";
-import { type Dm, heroOf, playAtTable, sitAsDm } from "./phones";
+import { type Dm, heroOf, playAtTable, pointOn, sitAsDm } from "./phones";
 import type { Table } from "./table";
 import { type Fingers, fingersOn, type Point } from "./touch";
 
@@ -41,15 +41,7 @@ async function sitDown(open: Open, table: Table, dm: Dm, board: (id: string) => 
   await page.waitForFunction((count) => __jwp.table?.minis().length === count, minis.length);
   const fingers = await fingersOn(page);
   /** Where a square's centre is on the screen. */
-  const at = (gx: number, gy: number): Promise<Point> =>
-    page.evaluate(
-      ([gx, gy]) => {
-        const { left = 0, top = 0 } = document.querySelector("#tableView canvas")?.getBoundingClientRect() ?? {};
-        const { ox, oy, cell } = __jwp.table.geo();
-        return { x: left + ox + gx * cell, y: top + oy + gy * cell };
-      },
-      [gx, gy] as const,
-    );
+  const at = (gx: number, gy: number): Promise<Point> => pointOn(page, { gx, gy });
   const whereIs = (mini: string): Promise<GridPoint | null> =>
     page.evaluate((wanted) => {
       const found = __jwp.table.minis().find(({ id }) => id === wanted);

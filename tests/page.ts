@@ -49,6 +49,10 @@ function prepare(theme: "dark" | "light") {
   const queue: number[] = [];
   Math.random = () => queue.shift() ?? random();
   Object.assign(globalThis, { nextRandom: queue });
+  // Where a tap fell is known only here: the page may have been scrolled for it.
+  const keep = ({ clientX: x, clientY: y }: MouseEvent) =>
+    Object.assign(globalThis, { lastTap: { at: Date.now(), x, y } });
+  addEventListener("click", keep, { capture: true, passive: true });
 }
 
 /** Runs in the page, like `prepare`. */
@@ -78,13 +82,6 @@ export async function dice(page: Page, ...faces: readonly (readonly [face: numbe
 const LOOKED = 420;
 
 let isPatient = false;
-
-/** Runs in the page, like `prepare`: keeps where the last tap fell, which the page may have scrolled there first. */
-function watchTaps() {
-  const keep = ({ clientX: x, clientY: y }: MouseEvent) =>
-    Object.assign(globalThis, { lastTap: { at: Date.now(), x, y } });
-  addEventListener("click", keep, { capture: true, passive: true });
-}
 
 /** Has every flow tap as patiently as people do; `fingersOn` of touch.ts is as fast as it is told to be. */
 function tapPatiently(page: Page): void {
@@ -149,7 +146,6 @@ export const test = base.extend<{ open: Open; table: Table }>({
       if (!context) {
         context = await browser.newContext({ ...DEVICES[device], colorScheme: theme, baseURL: origin });
         await context.addInitScript(prepare, theme);
-        await context.addInitScript(watchTaps);
         if (!options.copy) await context.addInitScript(keepNoCopy);
         contexts.add(context);
       }

@@ -5,11 +5,13 @@ import { setClassEntries } from "../src/character/charmodel";
 import { characterFile } from "../src/character/file";
 import { blankCharacter } from "../src/character/record";
 import type { CharacterRecord } from "../src/character/types";
+import type { GridPoint } from "../src/core/board/types";
 import type { GiftRequest } from "../src/core/bus/answers";
 import type { BusMessage } from "../src/core/bus/types";
 import { dice, expect, type Open, type OpenOptions } from "./page";
 import type { SheetKit } from "./pages/sheet";
 import type { Table } from "./table";
+import type { Point } from "./touch";
 
 declare const kit: SheetKit;
 declare const __jwp: { table: TableProbe };
@@ -182,17 +184,20 @@ interface Choice {
   draws?: number; // numbers to be drawn: the request's id takes some, too
 }
 
-/** Where a point of the board, in squares, is on the phone's screen, once the board has glided to where the fight is. */
-export async function squareOn(phone: Page, { gx, gy }: { gx: number; gy: number }): Promise<{ x: number; y: number }> {
-  const now = () =>
-    phone.evaluate(
-      ([gx, gy]) => {
-        const { left = 0, top = 0 } = document.querySelector("#tableView canvas")?.getBoundingClientRect() ?? {};
-        const { ox, oy, cell } = __jwp.table.geo();
-        return { x: left + ox + gx * cell, y: top + oy + gy * cell };
-      },
-      [gx, gy] as const,
-    );
+/** Where a point of the board, in squares, is on the phone's screen at this moment. */
+export const pointOn = (phone: Page, { gx, gy }: GridPoint): Promise<Point> =>
+  phone.evaluate(
+    ([gx, gy]) => {
+      const { left = 0, top = 0 } = document.querySelector("#tableView canvas")?.getBoundingClientRect() ?? {};
+      const { ox, oy, cell } = __jwp.table.geo();
+      return { x: left + ox + gx * cell, y: top + oy + gy * cell };
+    },
+    [gx, gy] as const,
+  );
+
+/** The same once the board has glided to where the fight is. */
+export async function squareOn(phone: Page, square: GridPoint): Promise<Point> {
+  const now = () => pointOn(phone, square);
   let at = await now();
   await expect(async () => {
     const before = at;
