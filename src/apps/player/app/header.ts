@@ -106,7 +106,7 @@ export function paintSpeed(): void {
   const words = `Speed ${speed} ft${why && ` - ${why}`}`;
   setText("hdrSpeed", speed);
   const plate = $("hdrSpeedPlate");
-  if (!plate) return;
+  if (!plate || plate.ariaLabel === words) return; // every token that moves asks
   plate.classList.toggle("slowed", why !== "");
   plate.title = why && words;
   plate.ariaLabel = words;
