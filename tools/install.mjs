@@ -6,7 +6,8 @@ import { fileURLToPath } from "node:url";
 
 const ROOT = join(dirname(fileURLToPath(import.meta.url)), "..");
 const MARK = join(ROOT, "node_modules", ".installed-lock");
-const CHROMIUMS = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"];
+// The shell without a window comes first: a page costs it half the processor time.
+const CHROMIUMS = ["chromium-headless-shell", "chromium", "chromium-browser", "google-chrome", "google-chrome-stable"];
 
 const run = (command, args) => spawnSync(command, args, { cwd: ROOT, stdio: "inherit" }).status === 0;
 
@@ -39,11 +40,12 @@ function installChromium() {
   if (isRoot && hasApt) {
     console.log("Installing Chromium …");
     run("apt-get", ["update", "-qq"]);
-    run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", "chromium"]);
+    for (const name of ["chromium-headless-shell", "chromium"])
+      if (!findChromium()) run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", name]);
   }
   if (findChromium()) return true;
   console.error(
-    "The browser flows need Chromium. Install it (Debian and Ubuntu: sudo apt-get install chromium), or name one in KESTRELON_CHROMIUM.",
+    "The browser flows need Chromium. Install it (Debian and Ubuntu: sudo apt-get install chromium-headless-shell, or chromium), or name one in KESTRELON_CHROMIUM.",
   );
   return false;
 }
