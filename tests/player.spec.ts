@@ -75,22 +75,32 @@ test("alone: two windows of a device have each other's edits, the last before a 
   await expect.poll(() => Promise.all([gold(first), gold(second)])).toEqual([before + 1111, before + 1111]);
 });
 
-test("alone: the last edit before a reload holds where the browser drops a leaving page's writes", async ({ open }) => {
-  const dropWrites = () => {
+const HINDRANCES = {
+  "the browser drops a leaving page's writes, as Safari does": () => {
     const drop = () => {
       throw new DOMException("as Safari has it", "AbortError");
     };
     addEventListener("pagehide", () => Object.assign(IDBDatabase.prototype, { transaction: drop }), { capture: true });
-  };
-  const page = await playAlone(open, "Torva", { before: (page) => page.addInitScript(dropWrites) });
-  await expect(page.locator("#charName")).not.toHaveClass(/dirty/);
-  const before = (await openCharacter(page))?.coins.gp ?? 0;
-  for (const gp of [before + 1000, before + 2000]) {
-    await earn(page, 1000);
-    await page.reload();
-    await expect.poll(async () => (await openCharacter(page))?.coins.gp).toBe(gp);
-  }
-});
+  },
+  "the page's small storage is full": () => {
+    const refuse = () => {
+      throw new DOMException("no room", "QuotaExceededError");
+    };
+    addEventListener("pagehide", () => Object.assign(Storage.prototype, { setItem: refuse }), { capture: true });
+  },
+};
+
+for (const [what, hinder] of Object.entries(HINDRANCES))
+  test(`alone: the last edit before a reload holds where ${what}`, async ({ open }) => {
+    const page = await playAlone(open, "Torva", { before: (page) => page.addInitScript(hinder) });
+    await expect(page.locator("#charName")).not.toHaveClass(/dirty/);
+    const before = (await openCharacter(page))?.coins.gp ?? 0;
+    for (const gp of [before + 1000, before + 2000]) {
+      await earn(page, 1000);
+      await page.reload();
+      await expect.poll(async () => (await openCharacter(page))?.coins.gp).toBe(gp);
+    }
+  });
 
 test("tabs open by press and by swipe, and only those that are there", async ({ open }) => {
   const page = await playAlone(open, "Torva");

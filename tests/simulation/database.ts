@@ -19,10 +19,19 @@ export interface Access {
   keepsLast: boolean; // a write that was committed as the window went is made; Safari drops it
   tell: (run: () => void) => void; // the window, if it still lives
   trouble: (row: Row) => string | null; // the name of the error that writing a row meets
+  notes: Map<string, Note>; // what pages left beside the characters
+}
+
+interface Note {
+  id: string;
+  text: string;
 }
 
 /** The `indexedDB` of one window over the device's characters. */
-export function databaseOf(sheets: Map<string, CharacterRecord>, { later, isAlive, keepsLast, tell, trouble }: Access) {
+export function databaseOf(
+  sheets: Map<string, CharacterRecord>,
+  { later, isAlive, keepsLast, tell, trouble, notes }: Access,
+) {
   let isCutOff = false; // the window has gone, and what follows would have to wait
 
   const failure = (name: string) => Object.assign(new Error(name), { name });
@@ -39,22 +48,25 @@ export function databaseOf(sheets: Map<string, CharacterRecord>, { later, isAliv
       });
       return request;
     };
-    const write = (row: Row) => {
-      const name = trouble(row);
+    const write = (row: Row | Note) => {
+      const name = trouble(row as Row);
       if (name) throw failure(name);
-      sheets.set(row.id, JSON.parse(JSON.stringify(row.data)));
+      if ("text" in row) notes.set(row.id, row);
+      else sheets.set(row.id, JSON.parse(JSON.stringify(row.data)));
     };
     const store = {
       get: (id: string) =>
         ask(() => (sheets.has(id) ? { id, data: JSON.parse(JSON.stringify(sheets.get(id))) } : undefined)),
-      getAllKeys: () => ask(() => [...sheets.keys()].sort()),
-      put: (row: Row) => ask(() => write(row)),
+      getAllKeys: () => ask(() => [...sheets.keys(), ...notes.keys()].sort()),
+      getAll: () => ask(() => [...notes.values()]), // nothing else is asked for so
+      count: () => ask(() => notes.size),
+      put: (row: Row | Note) => ask(() => write(row)),
       add: (row: Row) =>
         ask(() => {
           if (sheets.has(row.id)) throw failure("ConstraintError");
           write(row);
         }),
-      delete: (id: string) => ask(() => sheets.delete(id)),
+      delete: (id: string) => ask(() => sheets.delete(id) || notes.delete(id)),
       transaction: {
         commit() {
           isCommitted = true;

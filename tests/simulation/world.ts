@@ -18,6 +18,7 @@ const GLOBALS = [
   "document",
   "localStorage",
   "indexedDB",
+  "IDBKeyRange",
   "BroadcastChannel",
   "navigator",
   "location",
@@ -85,6 +86,7 @@ export interface Device {
   mood: Mood;
   isLinked: boolean;
   storage: ReturnType<typeof makeStorage>;
+  notes: Parameters<typeof databaseOf>[1]["notes"]; // in its database
   screens: Screen[]; // those that live
 }
 
@@ -146,6 +148,7 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
       mood: "well",
       isLinked: true,
       storage: makeStorage(() => device.mood),
+      notes: new Map(),
       screens: [],
     };
     return device;
@@ -348,7 +351,9 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
           }
         },
       };
+      page.IDBKeyRange = { bound: () => null };
       page.indexedDB = databaseOf(world.sheets, {
+        notes: device.notes,
         later: (run) => {
           // A device takes its time now and then. One window's saves are then still out when the next edit comes.
           free = Math.max(free, clock.now() + (device.screens.length < 2 && chance.is(0.2) ? 400 : 2));

@@ -80,10 +80,9 @@ export interface CharacterStore {
   create(record: CharacterRecord, old?: CharacterRecord | null): Promise<StoreResult<SaveAnswer, SaveAnswer>>;
   /**
    * A last attempt while the page goes away; false when it was not handed off, as with records above some 64 KB at a table.
-   * The device notes what the edits began from, since another window may have saved meanwhile. Without room for a note it
-   * writes over what is there, but only with `isAlone`: nobody else is known to have written under that id.
+   * The device notes what the edits began from, since another window may have saved meanwhile.
    */
-  saveBeacon(record: CharacterRecord, left?: Parting, isAlone?: boolean): boolean;
+  saveBeacon(record: CharacterRecord, left?: Parting): boolean;
   /** Ties a sheet of the table to this device. Never rejects; on the device itself there is nothing to claim. */
   claim(id: string): Promise<ClaimAnswer>;
   /** Deletes a character, with `rev` only at that revision; one that is not there counts as deleted. Always refused at a table. */

@@ -9,6 +9,9 @@ const VERSION = 2;
 export type Shelf = "characters" | "packs";
 const SHELVES: readonly Shelf[] = ["characters", "packs"];
 
+/** How the keys of notes begin, wherever they lie: among the characters they are none. */
+export const NOTE = "jwp_parting:";
+
 const onStore = database(NAME, VERSION, (db) => {
   for (const shelf of SHELVES) if (!db.objectStoreNames.contains(shelf)) db.createObjectStore(shelf, { keyPath: "id" });
 });
@@ -95,7 +98,8 @@ export function readEach<Row>(store: IDBObjectStore, then: (all: Row[]) => void 
   const rows: IDBRequest<Row>[] = [];
   const all = () => rows.map((request) => request.result);
   store.getAllKeys().onsuccess = (event) => {
-    for (const key of (event.target as IDBRequest<IDBValidKey[]>).result) rows.push(store.get(key));
+    const keys = (event.target as IDBRequest<IDBValidKey[]>).result;
+    for (const key of keys) if (!`${key}`.startsWith(NOTE)) rows.push(store.get(key));
     const last = rows.at(-1);
     if (last) last.onsuccess = () => then(all());
     else then([]);

@@ -13,7 +13,7 @@ import {
   takenSentence,
 } from "./capabilities";
 import { askToKeep, attempt, everything, health, isTaken, onShelf, readEach, type Wording } from "./database";
-import { landPartings, type Mender, noteParting, type Parting } from "./parting";
+import { besideCharacters, landBeside, landPartings, type Mender, noteParting, type Parting } from "./parting";
 import { fail, ok, type StoreRefusal, type StoreResult, storeErrorText } from "./result";
 
 /** A character as the database holds it. The revision in its record rises with every write, as at a table. */
@@ -54,6 +54,7 @@ function listing({ id, mtime, data }: StoredCharacter): CharacterListing {
 
 async function listStrict(): Promise<StrictListing | null> {
   await landPartings(land);
+  await landBeside(land);
   const stored = await everything<StoredCharacter>("characters");
   return stored && Object.assign(stored.map(listing), { elsewhere: 0 }); // the database sorts by id, code unit by code unit
 }
@@ -111,22 +112,6 @@ async function write(record: CharacterRecord, old: CharacterRecord | null, how: 
     tellOthers({ id, rev, was: before });
     return ok({ ok: true as const, id, mtime, rev });
   });
-}
-
-/** A write that holds in most browsers although the page is going away, where nothing can be read any more. */
-function writeLast(record: CharacterRecord, was: string): void {
-  const character = packed(record);
-  if ("ok" in character) return;
-  const rev = (character.data._rev || Date.now()) + 2; // a save that is still out may have the next
-  character.data._rev = rev;
-  const write = onShelf("characters", "readwrite", (store) => {
-    if (was !== character.id) store.delete(was);
-    const written = store.put(character);
-    store.transaction.commit?.();
-    return written;
-  });
-  write.catch(() => {}); // nobody is left to hear how it went
-  tellOthers({ id: character.id, rev, was });
 }
 
 let mender: Mender | null = null;
@@ -212,7 +197,7 @@ function tellAll(news: DeviceSave): void {
 export function onDeviceSave(fn: (news: DeviceSave) => void): void {
   hearers.push(fn);
   otherWindows()?.addEventListener("message", ({ data }: MessageEvent<News>) => {
-    if (data === "left") void landPartings(land);
+    if (data === "left") void landPartings(land).then(() => landBeside(land));
     else fn(data);
   });
 }
@@ -224,9 +209,20 @@ export const LocalStore: CharacterStore = {
   get: (id) =>
     attempt<StoreResult<CharacterRecord>>("read", WORDING, async () => {
       await landPartings(land);
-      const stored = await onShelf<StoredCharacter | undefined>("characters", "readonly", (store) =>
-        store.get(`${id}`),
-      );
+      const read = () =>
+        onShelf("characters", "readonly", (store) => {
+          const [asked, notes] = [store.get(`${id}`), store.count(besideCharacters())];
+          return {
+            get result() {
+              return { stored: asked.result as StoredCharacter | undefined, isNoted: notes.result > 0 };
+            },
+          };
+        });
+      let { stored, isNoted } = await read();
+      if (isNoted) {
+        await landBeside(land);
+        ({ stored } = await read());
+      }
       return stored
         ? ok({ ...stored.data, _rev: revisionOf(stored) })
         : fail(404, "missing", `no character called "${id}" is stored on this device`);
@@ -236,11 +232,9 @@ export const LocalStore: CharacterStore = {
     askToKeep();
     return write(record, old, "add");
   },
-  saveBeacon(record, left = { base: record, sent: [record] }, isAlone = true) {
+  saveBeacon(record, left = { base: record, sent: [record] }) {
     if (!record?.id) return false;
-    if (noteParting(left)) tellOthers("left");
-    else if (isAlone) writeLast(record, left.base?.id ?? record.id);
-    else return false;
+    noteParting(left, () => tellOthers("left"));
     return true;
   },
   claim: async () => ({ ok: false, status: 0, data: { error: "nothing to claim without a DM" } }),

@@ -83,8 +83,7 @@ function sendLast(): void {
     // The device takes it whatever becomes of a save that is out. And a table that refuses the one may have taken the other.
     if (!isJoined || (link === out && life.writing)) link.on = null;
     keepCopy(life);
-    const left = { base: life.base, sent: life.sent.map(({ data }) => data) };
-    store.saveBeacon(link.data, left, !!(life.base ?? out) && !isBehind(life));
+    store.saveBeacon(link.data, { base: life.base, sent: life.sent.map(({ data }) => data) });
   }
 }
 
