@@ -38,6 +38,7 @@ const GLOBALS = [
 
 const openWindow = await bundle<Window>("tests/simulation/window.ts", GLOBALS, {
   "core/bus/bus": "export const createBus = () => globalThis.bus;",
+  "app/tabs/rooms": "export const ROOMS = new Map(); export const loadRoom = async () => ({});",
   "apps/player/pack/arrival": "export const showArrival = () => {};",
   "apps/player/pack/undobar": "export const showUndoBar = () => {};",
 });
