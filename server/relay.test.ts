@@ -34,4 +34,8 @@ test("however many windows come, nobody gets another's, and a new key hears noth
   const screen = relay.listener("cscreen", { device: "desk", role: "player" });
   expect(relay.listener("cscreen", dm)).not.toBe(screen);
   expect(screen?.guest.role).toBe("player");
+  // Nor once all of them are asleep.
+  vi.advanceTimersByTime(3_600_000);
+  expect([...relay.listeners()]).toEqual([]);
+  expect(relay.listener("cdm", rude)).toBeNull();
 });
