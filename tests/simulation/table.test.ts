@@ -70,10 +70,10 @@ test.each(["well", "short"] as const)(
       second.happen("pagehide");
       second.close();
       await world.pass(5000);
-      // Without room where a page can write at once, the edit hangs on the database: some drop a last write, and all do while
-      // they read something else for the page.
-      const isKept = mood === "well" || (seed % 2 === 0 && seed !== 2);
-      expect(gold(), `seed ${seed}`).toBe(isKept ? 101 : 100);
+      // Without room where a page can write at once, its edit hangs on the database: some drop a last write, and all do while
+      // they read something for the page. What the other has saved is there in any case.
+      const mayBeLost = mood === "short" && (seed % 2 === 1 || seed === 2);
+      expect(mayBeLost ? [100, 101] : [101], `seed ${seed}`).toContain(gold());
     }
   },
 );

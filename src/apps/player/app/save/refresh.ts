@@ -106,8 +106,7 @@ export function loseBase(life: SaveLifecycle): void {
 
 /**
  * Reads the open character again when the store has a later one and nothing here is under way. On the device unsaved edits
- * go onto it at once: a page that is closed can write them, but cannot merge any more. Answers whether the store has
- * it no more under its id.
+ * go onto it at once, so that their save has nothing to tell the player. Answers whether the store has it no more under its id.
  */
 export async function catchUp(life: SaveLifecycle | null): Promise<boolean> {
   const isIdle = () => !!life && life === open() && !life.writing && !(isJoined && isUnsaved(life));
