@@ -64,7 +64,7 @@ function hide(): void {
   clearTimeout(hiding);
   const card = $("rollCard");
   if (hasFocus(card)) cameFrom?.focus({ preventScroll: true });
-  if (card) card.hidden = true;
+  if (card?.hidden === false) card.hidden = true; // a browser styles it anew whenever this is set, and every touch comes here
   $("toast")?.classList.remove("rc-dup"); // it has been hidden behind the card
 }
 
