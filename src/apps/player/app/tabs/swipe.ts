@@ -17,22 +17,22 @@ function scrollsSideways(touched: Element): boolean {
   return false;
 }
 
-function mayStart({ touches, target }: TouchEvent): boolean {
-  const [touch, second] = touches;
-  if (!touch || second || !(target instanceof Element) || target.closest(NOT_HERE)) return false;
-  if (touch.clientX < EDGE || touch.clientX > innerWidth - EDGE) return false;
-  return (visualViewport?.scale ?? 1) <= 1.01 && !scrollsSideways(target);
+/** Whether a finger that came down there and went aside meant the tabs. */
+function meansTabs(x: number, touched: Element): boolean {
+  if (x < EDGE || x > innerWidth - EDGE || touched.closest(NOT_HERE)) return false;
+  return (visualViewport?.scale ?? 1) <= 1.01 && !scrollsSideways(touched);
 }
 
 /** Calls `go` with 1 for a swipe to the left, which brings what lies to the right, and with -1 for one to the right. */
 export function watchSwipes(go: (way: 1 | -1) => void): void {
   const panes = $("panes");
-  let start: { x: number; y: number; at: number } | null = null;
+  let start: { x: number; y: number; at: number; touched: Element } | null = null;
   panes?.addEventListener(
     "touchstart",
-    (event) => {
-      const [touch] = event.touches;
-      start = touch && mayStart(event) ? { x: touch.clientX, y: touch.clientY, at: event.timeStamp } : null;
+    ({ touches: [touch, second], target, timeStamp: at }) => {
+      // No more than this: every tap begins so, and asking for a place has the browser lay out the page.
+      const isAlone = touch && !second && target instanceof Element;
+      start = isAlone ? { x: touch.clientX, y: touch.clientY, at, touched: target } : null;
     },
     { passive: true },
   );
@@ -44,7 +44,8 @@ export function watchSwipes(go: (way: 1 | -1) => void): void {
       start = null;
       if (!from || !touch || event.timeStamp - from.at > LONGEST || sheetOpen()) return;
       const [dx, dy] = [touch.clientX - from.x, touch.clientY - from.y];
-      if (Math.abs(dx) >= LEAST && Math.abs(dy) <= MOST_DRIFT) go(dx < 0 ? 1 : -1);
+      if (Math.abs(dx) < LEAST || Math.abs(dy) > MOST_DRIFT || !meansTabs(from.x, from.touched)) return;
+      go(dx < 0 ? 1 : -1);
     },
     { passive: true },
   );
