@@ -234,17 +234,7 @@ export const FEATURES: Readonly<Record<ScriptKey, ScriptedFeature>> & Readonly<R
   "divine-intervention": { uses: { name: "Divine Intervention", back: "long", of: [once("Cleric", 10)] } },
   "stroke-of-luck": { uses: { name: "Stroke of Luck", back: "short", of: [once("Rogue", 20)] } },
   "wild-resurgence": { uses: { name: "Wild Resurgence", back: "long", of: [once("Druid", 5, { ed: "one" })] } }, // for a slot
-  "mystic-arcanum": {
-    uses: {
-      name: "Mystic Arcanum",
-      back: "long",
-      of: [{ cls: "Warlock", from: 11, max: ({ level }) => Math.min(4, Math.floor((level - 9) / 2)) }], // a spell each
-    },
-  },
   "eldritch-master": { uses: { name: "Eldritch Master", back: "long", of: [once("Warlock", 20, { ed: "classic" })] } },
-  "signature-spells": {
-    uses: { name: "Signature Spells", back: "short", of: [{ cls: "Wizard", from: 20, max: () => 2 }] },
-  },
 
   // features of subclasses
   "natural-recovery": { uses: { name: "Natural Recovery", back: "long", of: [once("Druid", 2, { sub: true })] } },

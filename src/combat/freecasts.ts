@@ -31,8 +31,12 @@ export function freeUse({ use, per, how }: Pick<GrantEntry, "use" | "per" | "how
 export const grantKey = (grant: string, name: string) => `feat:${grant}:${name}`;
 
 /** The keys in `res` that a short rest clears: grants that come back with it. */
-export function shortRestCasts({ grantCasting }: Pick<Sheet, "grantCasting">): string[] {
-  return grantCasting.flatMap(({ key, spells }) =>
+export function shortRestCasts({
+  grantCasting,
+  classFreeCasts,
+}: Pick<Sheet, "grantCasting" | "classFreeCasts">): string[] {
+  const ofGrants = grantCasting.flatMap(({ key, spells }) =>
     spells.filter(({ use }) => use === "rest").map(({ name }) => grantKey(key, name)),
   );
+  return [...ofGrants, ...classFreeCasts.filter(({ back }) => back === "short").map(({ key }) => key)];
 }

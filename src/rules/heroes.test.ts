@@ -442,6 +442,36 @@ test("an invocation's skills are the character's, and its rituals and feat are a
   expect(lessons.featStepNeeded).toBe(true);
 });
 
+test("a wizard singles out spells of its book: prepared for good, and cast without a slot", () => {
+  const book = ["Shield", "Magic Missile", "Web", "Fireball", "Fly", "Haste"];
+  const wizard = (edition: "classic" | "one", prepared: string[], feature: string) =>
+    heroSheet({
+      mix: "Wizard 20",
+      edition,
+      spells: { cantrips: [], known: [], prepared, book, swaps: 0 },
+      featSpells: {
+        "Spell Mastery": { picks: { 0: ["Magic Missile"], 1: ["Invisibility"] } }, // the latter has left the book
+        [feature]: { picks: { 0: ["Fireball", "Fly"] } },
+      },
+    });
+  const told = (s: Sheet) => [
+    s.casting?.grantedNames.join(),
+    s.classFreeCasts.map(({ spell, max, back }) => `${spell} ${max} ${back}`).join(),
+    s.issues.filter(({ msg }) => /Mastery|Signature/.test(msg)).map(({ msg }) => msg),
+  ];
+  const owed = ["Spell Mastery: 1 Wizard 2nd-level spell still to choose."];
+  const signature = "Fireball 1 short,Fly 1 short";
+  expect([
+    told(wizard("one", [], "Signature Spells")),
+    told(wizard("classic", [], "Signature Spell")),
+    told(wizard("classic", ["Magic Missile"], "Signature Spell")),
+  ]).toEqual([
+    ["Magic Missile,Fireball,Fly", `Magic Missile 0 short,${signature}`, owed],
+    ["Fireball,Fly", signature, owed],
+    ["Fireball,Fly", `Magic Missile 0 short,${signature}`, owed],
+  ]);
+});
+
 test("a dragon's sorcerer casts its own kind of damage with Charisma, and resists it by the 2024 rules", () => {
   const fire = { "subclass:type:draconic sorcery:elemental affinity": ["Fire"] };
   const s = heroSheet({

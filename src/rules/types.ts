@@ -20,6 +20,7 @@ import type {
 } from "../catalogue/rows";
 import type { AbilityPick, CharacterRecord, SpellListName, StoredStamp } from "../character/types";
 import type { SlotStore } from "../combat/options";
+import type { RestKind } from "../core/bus/types";
 import type { ClassProfShare, MulticlassGrant } from "./multiclass";
 import type { CasterPart, CasterRow, SpellSecrets } from "./spellcasting";
 
@@ -472,8 +473,9 @@ export interface PactMagic {
 
 /** The card of one feat, species or book that grants spells, with what was picked on it. */
 export interface SpellGrant {
-  key: string; // "feat:" and the feat's name, "race", "tome" or "arcanum"
+  key: string; // "feat:" or "class:" and the name of the feat or feature, "race", "tome" or "arcanum"
   title: string;
+  note?: string; // what the picks are worth, in a sentence
   blockNames: string[] | null; // the options, when there are several
   block: string; // the chosen one; "" when there is only one
   needBlock: boolean; // an option must be chosen before anything else is known
@@ -525,7 +527,8 @@ export interface ClassFreeCast {
   spell: string;
   feature: string;
   cls: string; // the feature's class, whose numbers cast it
-  max: number; // per long rest
+  max: number; // per rest, or 0 without end
+  back: RestKind; // the rest that brings them back
   key: string; // key in the character's `res` that counts those spent
 }
 
@@ -692,7 +695,7 @@ export interface Sheet extends SheetFrame {
   raceGrant: SpellGrant | null;
   grantCasting: GrantCasting[];
   tomeGrant: SpellGrant | null; // Pact of the Tome's book
-  arcanumGrant: SpellGrant | null; // a Warlock's spells above its slots
+  masteredGrants: SpellGrant[]; // a Warlock's spells above its slots, and what a Wizard masters
   classFreeCasts: ClassFreeCast[];
 
   // features

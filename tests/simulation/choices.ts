@@ -132,9 +132,9 @@ export function answer(ch: CharacterRecord, s: Sheet, random: Random): void {
   answerFeats(ch, s, random);
   if (s.raceGrant) ch.raceSpells = grantPicks(s.raceGrant, ch.raceSpells, random);
   if (s.tomeGrant) ch.tomeSpells = grantPicks(s.tomeGrant, ch.tomeSpells, random);
-  if (s.arcanumGrant) {
-    const { title } = s.arcanumGrant;
-    ch.featSpells = { ...ch.featSpells, [title]: grantPicks(s.arcanumGrant, ch.featSpells?.[title], random) };
+  for (const grant of s.masteredGrants) {
+    const { title } = grant;
+    ch.featSpells = { ...ch.featSpells, [title]: grantPicks(grant, ch.featSpells?.[title], random) };
   }
   for (const { key, labels } of s.casting?.grantOptions ?? []) ch.spellOptions[key] ??= one(random, labels);
   learnSpells(ch, s, random);
@@ -181,8 +181,8 @@ function grantPicks(grant: SpellGrant, before: GrantPicks | undefined, random: R
   if (grant.needBlock) return { block: one(random, grant.blockNames ?? []) };
   const ability = grant.ability ?? (grant.abilityOptions && one(random, grant.abilityOptions));
   const picks = grant.picks.map((entry) => {
-    const open =
-      entry.from ?? spells.filter((spell) => spellMatchesGrant(spell, entry.choose)).map((spell) => spell.name);
+    const meant = spells.filter((spell) => spellMatchesGrant(spell, entry.choose)).map((spell) => spell.name);
+    const open = entry.choose ? meant.filter((name) => entry.from?.includes(name) ?? true) : (entry.from ?? []);
     return [entry.idx, some(random, [...new Set(open)], entry.count ?? 1)];
   });
   return { ...before, ...(ability && { ability }), picks: Object.fromEntries(picks) };

@@ -146,8 +146,8 @@ export function spellOptions(
     list(made, by);
   }
 
-  for (const { spell, key: res, max } of listOf(s.classFreeCasts)) {
-    free(spell, ofClass(spell), res, { max, back: "long", ritual: false });
+  for (const { spell, key: res, max, back } of listOf(s.classFreeCasts)) {
+    free(spell, ofClass(spell), res, { max, back, ritual: false });
   }
 
   for (const { text, src, name } of listOf(s.features)) {

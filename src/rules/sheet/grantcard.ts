@@ -133,7 +133,7 @@ export function resolveSpellGrant(
       const chosen = allowed.slice(0, need);
       const short = need - chosen.length;
       grant.picks.push({ ...spell, idx, chosen });
-      if (short) owe(short, `${short} ${from?.length ? "spell" : grantFilterWords(choose)}${short === 1 ? "" : "s"}`);
+      if (short) owe(short, `${short} ${choose ? grantFilterWords(choose) : "spell"}${short === 1 ? "" : "s"}`);
     }
   }
   return grant;

@@ -9,6 +9,7 @@ export interface GrantFilter {
   classes: string[] | null; // class lists, in any case
   ritual: boolean;
   attack: boolean; // needs an attack roll
+  action: boolean; // takes an action to cast
 }
 
 const SCHOOL_WORD = nameMap([
@@ -24,7 +25,14 @@ const SCHOOL_WORD = nameMap([
 
 /** Reads a filter; parts it does not know are ignored. */
 export function grantFilterParts(filter: string | null | undefined): GrantFilter {
-  const parts: GrantFilter = { levels: null, schools: null, classes: null, ritual: false, attack: false };
+  const parts: GrantFilter = {
+    levels: null,
+    schools: null,
+    classes: null,
+    ritual: false,
+    attack: false,
+    action: false,
+  };
   for (const part of (filter ?? "").split("|")) {
     const at = part.indexOf("=");
     const key = part.slice(0, at).trim().toLowerCase();
@@ -38,6 +46,7 @@ export function grantFilterParts(filter: string | null | undefined): GrantFilter
     else if (key === "school") parts.schools = items.map((item) => own(SCHOOL_WORD, item.toUpperCase()) ?? item);
     else if (key === "class") parts.classes = items;
     else if (key === "spell attack") parts.attack = true;
+    else if (key === "time") parts.action = value === "action";
     else if (key.includes("components") && /ritual/i.test(value)) parts.ritual = true;
   }
   return parts;
@@ -70,13 +79,14 @@ export function grantFilterWords(filter: string | null | undefined): string {
 /** Whether a spell satisfies a filter. */
 export function spellMatchesGrant(spell: SpellRow | null | undefined, filter: string | null | undefined): boolean {
   if (!spell) return false;
-  const { levels, schools, classes, ritual, attack } = grantFilterParts(filter);
+  const { levels, schools, classes, ritual, attack, action } = grantFilterParts(filter);
   const onList = (name: string) => spell.classes?.some((cls) => cls.toLowerCase() === name.toLowerCase());
   return (
     (!levels || levels.includes(Math.trunc(Number(spell.level ?? 0)))) &&
     (!schools || schools.includes(spell.school ?? "")) &&
     (!classes || classes.some(onList)) &&
     (!ritual || !!spell.ritual) &&
-    (!attack || !!spell.cast?.attack)
+    (!attack || !!spell.cast?.attack) &&
+    (!action || /^(1 )?action\b/i.test(spell.casting_time ?? ""))
   );
 }

@@ -161,6 +161,7 @@ test("class features add spells to what is always prepared, with free casts", ()
       feature: "Paladin's Smite",
       cls: "Paladin",
       max: 1,
+      back: "long",
       key: "class:Paladin's Smite:Divine Smite",
     },
   ]);

@@ -9,6 +9,7 @@ import type { FeatCasting, GrantCasting, Sheet, SpellGrant } from "../types";
 import { MENTAL } from "./featchoices";
 import { countOf, learned, resolveSpellGrant } from "./grantcard";
 import { onlyCantrips } from "./grantfilter";
+import { ARCANUM, masteredGrantsOf, masteredSpells } from "./mastered";
 import type { Build } from "./picks";
 import { traitTexts } from "./racefeat";
 
@@ -91,29 +92,6 @@ function tomeGrantOf(
   return resolveSpellGrant("tome", TOME_TITLE, [block], ch.tomeSpells, s.level);
 }
 
-// ---------------------------------------------------------------- the Warlock's arcanum
-
-/** The arcanum's name, under which its picks are stored. */
-export const ARCANUM = "Mystic Arcanum";
-
-/** The Warlock levels that bring a spell above its slots, and the level of that spell. */
-const ARCANA = new Map([
-  [11, 6],
-  [13, 7],
-  [15, 8],
-  [17, 9],
-]);
-
-function arcanumGrantOf(ch: CharacterRecord, s: Pick<Sheet, "classEntries" | "level">): SpellGrant | null {
-  const warlock = s.classEntries.find(({ name }) => name.toLowerCase() === "warlock");
-  const due = [...ARCANA].filter(([from]) => from <= (warlock?.level ?? 0));
-  if (!due.length || !warlock?.def?.features?.some(({ name }) => name.startsWith(ARCANUM))) return null;
-  const spells = due.map(([, level]) =>
-    learned({ choose: `level=${level}|class=Warlock`, how: "innate", use: "daily", per: 1 }),
-  );
-  return resolveSpellGrant("arcanum", ARCANUM, [{ ability: "cha", spells }], own(ch.featSpells, ARCANUM), s.level);
-}
-
 // ---------------------------------------------------------------- casting from the cards
 
 type Numbers = Pick<Sheet, "mods" | "prof" | "itemBonus">;
@@ -163,18 +141,20 @@ function featCastingOf(s: Numbers & Pick<Sheet, "featChoices">): FeatCasting | n
 /** All spells from elsewhere. */
 export function spellGrantsOf(
   build: Build,
-  s: Numbers & Pick<Sheet, "race" | "subrace" | "level" | "classEntries" | "pendingChoices" | "featChoices">,
-): Pick<Sheet, "featCasting" | "raceGrant" | "tomeGrant" | "arcanumGrant" | "grantCasting"> {
+  s: Numbers &
+    Pick<Sheet, "race" | "subrace" | "level" | "classEntries" | "castingClasses" | "pendingChoices" | "featChoices">,
+): Pick<Sheet, "featCasting" | "raceGrant" | "tomeGrant" | "masteredGrants" | "grantCasting"> {
   const raceGrant = raceGrantOf(build, s);
   const tomeGrant = tomeGrantOf(build.ch, s);
-  const arcanumGrant = arcanumGrantOf(build.ch, s);
+  const masteredGrants = masteredGrantsOf(build.ch, s);
+  const arcanum = masteredGrants.find(({ title }) => title === ARCANUM); // the Wizard's join its own spells
   const ofFeats = s.featChoices.flatMap((choice) => (choice.kind === "grant" ? [choice.grant] : []));
-  const grants = [...ofFeats, raceGrant, tomeGrant, arcanumGrant].filter((grant) => grant !== null);
+  const grants = [...ofFeats, raceGrant, tomeGrant, arcanum].filter((grant) => !!grant);
   return {
     featCasting: featCastingOf(s),
     raceGrant,
     tomeGrant,
-    arcanumGrant,
+    masteredGrants,
     grantCasting: grants.map((grant) => castingOf(s, grant)).filter((card) => card !== null),
   };
 }
@@ -184,14 +164,23 @@ export function spellGrantsOf(
  * casting changes here: features are known only after it.
  */
 export function classSpellsOf(
-  s: Pick<Sheet, "features" | "classEntries" | "casting">,
+  s: Pick<Sheet, "char" | "features" | "classEntries" | "casting" | "masteredGrants">,
 ): Pick<Sheet, "casting" | "classFreeCasts"> {
   const { casting } = s;
   if (!casting) return { casting, classFreeCasts: [] };
-  const spells = classFeatureSpells(s);
+  const spells = [
+    ...classFeatureSpells(s).map((one) => ({
+      ...one,
+      isKept: true,
+      isFree: one.free > 0,
+      max: one.free,
+      back: "long" as const,
+    })),
+    ...masteredSpells(s).map((one) => ({ ...one, isFree: true })),
+  ];
   if (!spells.length) return { casting, classFreeCasts: [] };
   const held = new Set(casting.grantedNames.map((name) => name.toLowerCase()));
-  const more = spells.filter(({ spell }) => !held.has(spell.toLowerCase()));
+  const more = spells.filter(({ spell, isKept }) => isKept && !held.has(spell.toLowerCase()));
   return {
     casting: {
       ...casting,
@@ -210,7 +199,14 @@ export function classSpellsOf(
       grantedNames: [...casting.grantedNames, ...more.map(({ spell }) => spell)],
     },
     classFreeCasts: spells
-      .filter(({ free }) => free > 0)
-      .map(({ spell, feature, cls, free }) => ({ spell, feature, cls, max: free, key: `class:${feature}:${spell}` })),
+      .filter(({ isFree }) => isFree)
+      .map(({ spell, feature, cls, max, back }) => ({
+        spell,
+        feature,
+        cls,
+        max,
+        back,
+        key: `class:${feature}:${spell}`,
+      })),
   };
 }

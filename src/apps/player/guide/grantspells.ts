@@ -121,18 +121,19 @@ function pickBlock(
     store.picks[pick.idx] = made;
     return made;
   };
+  const isHeldAlready = !!pick.choose && !!pick.from; // singled out from a list of the character's own
   const choose = () =>
     chooseWhenLoaded((all) => {
       const ed = char?.edition ?? "classic";
-      const fits = pick.from?.length
-        ? pick.from
-        : all.filter((spell) => spellMatchesGrant(spell, pick.choose)).map(({ name }) => name);
+      const listed = pick.from?.length ? new Set(pick.from) : null;
+      const meant = all.filter((spell) => spellMatchesGrant(spell, pick.choose)).map(({ name }) => name);
+      const fits = pick.choose ? meant.filter((name) => !listed || listed.has(name)) : (pick.from ?? []);
       return {
         title: `${g.title}: ${words}`,
         ed,
         need,
         target,
-        held: s && heldSpellLabels(s, true, g.key),
+        held: s && heldSpellLabels(s, !isHeldAlready, g.key),
         note: pick.use ? `Any ${words} - ${grantUseWords(pick)}.` : `Any ${words}.`,
         poolFor: (edMode) =>
           spellPool(all, {
@@ -190,14 +191,14 @@ export function tomeCard(s: Sheet, opts?: GrantPickerOptions): HTMLElement | nul
   );
 }
 
-/** The card for a Warlock's spells above its slots; null before there are any. */
-export function arcanumCard(s: Sheet): HTMLElement | null {
-  const grant = s.arcanumGrant;
-  if (!grant) return null;
-  return stack(
-    el("h4", null, grant.title),
-    hint("Each can be cast once without a slot, and again after a long rest. They are not counted below."),
-    grantPickerBox(grant, () => featStore(grant.title), { s }),
+/** The cards of class features that single out spells: a Warlock's arcanum, what a Wizard masters. */
+export function masteredCards(s: Sheet): HTMLElement[] {
+  return s.masteredGrants.map((grant) =>
+    stack(
+      el("h4", null, grant.title),
+      grant.note && hint(grant.note),
+      grantPickerBox(grant, () => featStore(grant.title), { s }),
+    ),
   );
 }
 

@@ -10,7 +10,7 @@ import { edit, editAfter } from "../app/edit";
 import { toast } from "../app/sheets";
 import { multiclassCastingLines } from "../play/castinglines";
 import { choiceStep } from "./choicestep";
-import { arcanumCard, bonusCantripCard, bonusCantripFor, tomeCard } from "./grantspells";
+import { bonusCantripCard, bonusCantripFor, masteredCards, tomeCard } from "./grantspells";
 import { adviseSpells, isAdvised } from "./spelladvice";
 import { spellBlock } from "./spellblock";
 import { expandedBySource } from "./spellchooser";
@@ -37,8 +37,7 @@ export function paintSpellStep(pane: HTMLElement, s: Sheet): void {
   choiceStep(pane, s, "spells");
   const tome = tomeCard(s);
   if (tome) pane.append(tome);
-  const arcanum = arcanumCard(s);
-  if (arcanum) pane.append(arcanum);
+  pane.append(...masteredCards(s));
   pane.append(...spells.map((list) => listBlock(s, list)));
 
   if (casting.granted.length) pane.append(grantedCard(s, casting));

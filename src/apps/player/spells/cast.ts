@@ -53,7 +53,7 @@ const RITUAL = "Cast as a ritual (no slot, 10 minutes longer)";
 function freeWords({ from, max, left, back, ritual }: FreeCast, isClass: boolean): string {
   if (ritual) return RITUAL;
   if (!max) return "Cast it at will (no slot)";
-  if (isClass) return `Cast it free with ${from} (${left} of ${max} left, back on a long rest)`;
+  if (isClass) return `Cast it free with ${from} (${left} of ${max} left, back on a ${back} rest)`;
   if (max > 1) return `Cast it free (${left} of ${max} left, back on a ${back} rest)`;
   return `Cast it free (once per ${back} rest)${left ? "" : " - used"}`;
 }

@@ -138,8 +138,8 @@ export function freeCasts(spell: SpellRow, name: string, sheet: SpellSheet): Fre
   const called = name.toLowerCase();
   const ways: FreeCast[] = sheet.classFreeCasts
     .filter((one) => one.spell.toLowerCase() === called)
-    .map(({ feature: from, key, max }) => {
-      return { from, key, max, left: leftOf(key, max), back: "long", ritual: false, level };
+    .map(({ feature: from, key, max, back }) => {
+      return { from, key: max ? key : "", max, left: leftOf(key, max), back, ritual: false, level };
     });
   const { feat, featLabel, grant } = sheet.casting ?? {};
   const use = feat ? freeUse(grant ?? { use: "daily" }, sheet.prof) : null;

@@ -73,7 +73,7 @@ export const featSpells: Check = (_, s, add) => {
         `Untap ${name} and choose another on the Feats step.`,
       );
   }
-  const { raceGrant, tomeGrant, arcanumGrant } = s;
+  const { raceGrant, tomeGrant } = s;
   const noSubrace = !s.subrace && subraceRequired(s.race); // asked for already
   if (raceGrant && raceGrant.missing > 0 && !noSubrace)
     add(
@@ -81,12 +81,9 @@ export const featSpells: Check = (_, s, add) => {
       `${raceGrant.title}: ${raceGrant.missingWords.join(", ")} still to choose.`,
       "Choose on the Race step.",
     );
-  if (arcanumGrant && arcanumGrant.missing > 0)
-    add(
-      "spells",
-      `${arcanumGrant.title}: ${arcanumGrant.missingWords.join(", ")} still to choose.`,
-      "Choose on the Spells step.",
-    );
+  for (const { title, missing, missingWords } of s.masteredGrants ?? [])
+    if (missing > 0)
+      add("spells", `${title}: ${missingWords.join(", ")} still to choose.`, "Choose on the Spells step.");
   if (tomeGrant && tomeGrant.missing > 0)
     add(
       "spells",

@@ -201,7 +201,7 @@ const onSheet = (s: Sheet) => [s.hpMax, !!s.tomeGrant, ...s.features.map(({ name
 
 /** What the window cannot ask: the guided build opens on it once the level is confirmed. */
 const FOR_THE_BUILD = [
-  /^(Skilled: |Magic Initiate: no |Circle.* Spells offers |Pact of the Tome: |Lessons of the First Ones: |Mystic Arcanum: )/,
+  /^(Skilled: |Magic Initiate: no |Circle.* Spells offers |Pact of the Tome: |Lessons of the First Ones: |Mystic Arcanum: |Spell Mastery: |Signature Spells?: )/,
   /^(\w+: )?\d prepared spell\(s\) still/, // of another class, whose ability has been raised
   /^\w+: 1 fighting style still/, // of another class, when the one that advances took the same
 ];

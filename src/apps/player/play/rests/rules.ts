@@ -88,7 +88,7 @@ function regainDice(c: CharacterRecord, s: HitDice): void {
 /** Takes a short rest; answers the sorcery points that it brought back. */
 export function restShort(
   c: CharacterRecord,
-  s: Pick<Sheet, "resources" | "pactMagic" | "classEntries" | "grantCasting">,
+  s: Pick<Sheet, "resources" | "pactMagic" | "classEntries" | "grantCasting" | "classFreeCasts">,
 ): number {
   c.res ??= {};
   for (const key of shortRestCasts(s)) delete c.res[key];
