@@ -292,14 +292,19 @@ test.each([
   const t = await fight("lich", true, edition);
   const opt = beast("Lich").options.find(({ name }) => /^Fireball/.test(name))!;
   t.dice(...Array(12).fill(2));
-  t.desk.use({ by: "lich", opt: { ...opt, concentration: true }, targets: ["pc:Tam"], area: { gx: 0, gy: 0, rot: 0 } });
+  const targets = ["pc:Tam", "goblin"];
+  t.desk.use({ by: "lich", opt: { ...opt, concentration: true }, targets, area: { gx: 0, gy: 0, rot: 0 } });
+  expect(t.desk.board.minis[1]!.hp).toBe(0);
+  const paid = structuredClone(t.desk.board.minis[2]!.uses);
   const [ask] = t.said("roll:ask");
   t.dice(1);
   const { id } = t.request("s:counterspell", { targets: ["lich"], upcast: 3 });
   expect(t.desk.pending().at(-1)).toMatchObject({ act: { id }, needs: [{ what, from: "dm" }] });
   t.desk.fill(id, 0, word);
   expect(t.said("roll:ask-cancel")).toMatchObject([{ id: ask!.id }]);
-  expect([t.desk.pending(), t.desk.board.minis[2]!.conc, t.desk.board.minis[2]!.hp]).toEqual([[], undefined, 100]);
+  const [, goblin, lich] = t.desk.board.minis;
+  expect([t.desk.pending(), lich!.conc, lich!.hp, lich!.uses]).toEqual([[], undefined, 100, paid]);
+  expect([goblin!.hp, goblin!.defeated]).toEqual([10, undefined]);
 });
 
 test("what a player rolls unasked is told, and initiative gives a place in the fight once", async () => {

@@ -184,7 +184,10 @@ export function createKeeper(
     commit({ acts, answers: over.flatMap(({ told }) => told ?? []) });
   }
 
-  /** A spell in hand that was countered is over: nobody saves against it any more, and nobody concentrates on it. */
+  /**
+   * A spell in hand that was countered is over: nobody saves against it any more, nobody concentrates on it, and what it did to
+   * others by now is taken back. Its caster has paid for it all the same.
+   */
   function countered({ acts = [] }: Deed): Deed[] {
     const lost = acts
       .filter(({ opt, state }) => opt.id === COUNTERS && state === "final")
@@ -193,8 +196,41 @@ export function createKeeper(
       const spell = ledger.acts.findLast((act) => act.by === by && act.opt.id.startsWith("s:"));
       if (!spell) return [];
       const { name, concentration } = spell.opt;
-      const ends = concentration ? [endConcentration(by, scene())] : [];
-      return [{ text: `${name} is countered.` }, dropped(spell, "it was countered"), ...ends];
+      const back = doneToOthers(spell);
+      const ends = concentration ? [endConcentration(by, { ...scene(), board: after(board, back) })] : [];
+      const notes = ledger.prompts.filter(
+        ({ msg, at, over }) => msg.t === "hit:note" && msg.src === name && at >= spell.at && !over,
+      );
+      const taken = notes.flatMap(({ took, msg }) =>
+        took ? `${nameOf(`pc:${(msg as MessageOf<"hit:note">).charId}`)} has taken ${took} of it already.` : [],
+      );
+      return [
+        { text: [`${name} is countered.`, ...taken].join(" "), ...(back.length && { board: back }) },
+        counteredFor(spell),
+        ...notes.filter(({ took }) => !took).map(recalled),
+        ...ends,
+      ];
+    });
+  }
+
+  /** Turns a countered spell down. By the 2024 rules its player keeps the slot, which only the phone can give back. */
+  function counteredFor(spell: Act): Deed {
+    const deed = dropped(spell, "it was countered");
+    const keepsSlot = spell.cost.slot && scene().heroes.get(spell.charId ?? "")?.ch.edition === "one";
+    const words = keepsSlot ? "countered. Its slot is not spent: tap it back on the Spells tab" : "countered";
+    return deed.answers ? { ...deed, answers: deed.answers.map((msg) => ({ ...msg, note: words })) } : deed;
+  }
+
+  /** What takes back all that an act changed but its user and the turn; what somebody else has changed since then stays. */
+  function doneToOthers({ id, by }: Act): BoardMessage[] {
+    const isOwn = ({ acts, undone }: Step) => !undone && acts?.includes(id);
+    return ledger.steps.toReversed().flatMap((step, i, steps) => {
+      const later = steps.slice(0, i).filter((one) => !isOwn(one) && !one.undone);
+      const isOver = (msg: BoardMessage) =>
+        later.some(({ did }) => did.some((one) => subjectAt(one) === subjectAt(msg)));
+      return isOwn(step)
+        ? step.back.filter((msg) => msg.t !== "combat:set" && subjectOf(msg) !== by && !isOver(msg))
+        : [];
     });
   }
 
