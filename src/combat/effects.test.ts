@@ -22,7 +22,7 @@ test.each([
   ],
   [
     "If the target is a Large or smaller creature, it has the Grappled condition (escape DC 14).",
-    { conds: ["grappled"], esc: 14 },
+    { conds: ["grappled"], esc: 14, cells: 2 },
   ],
   [
     "or be paralyzed for 1 minute. The target can repeat the saving throw at the end of each of its turns",

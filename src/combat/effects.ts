@@ -27,6 +27,7 @@ export interface Effect {
   later?: DamageDice[]; // damage that each later save brings when it fails, too
   save?: HitSave; // of a hit: the save that its text names, now or at the end of turns
   saved?: true; // of a hit: comes only when the target fails that save at once
+  cells?: number; // squares a side of the largest target that gets the conditions; any when absent
 }
 
 /**
@@ -146,6 +147,7 @@ export function parseEffect(text: string, duration?: string | null): Effect | nu
       rounds,
       repeat: REPEATS.test(t),
       ...(THRICE.test(t) && { thrice: true as const }),
+      ...largestIn(t, found.index),
     });
     const then = secondStage(t, effect, duration);
     return then ? { ...effect, then } : effect;
@@ -154,6 +156,19 @@ export function parseEffect(text: string, duration?: string | null): Effect | nu
 }
 
 const HELD = new RegExp(`\\b(?:is|has the) ((?:(?:${ANY})(?:, and |, | and )?)+)`, "gi");
+
+const CELLS = new Map([
+  ["medium", 1],
+  ["large", 2],
+  ["huge", 3],
+]);
+
+/** "If the target is a Large or smaller creature, it has the Prone condition": up to two squares. */
+function largestIn(t: string, index: number): Pick<Effect, "cells"> {
+  const start = t.lastIndexOf(". ", index) + 1;
+  const cells = CELLS.get(/\b(medium|large|huge) or smaller\b/i.exec(sentenceAt(t, start))?.[1]?.toLowerCase() ?? "");
+  return cells ? { cells } : {};
+}
 
 /** What a grappled creature suffers besides: "Until this grapple ends, it is restrained." */
 function whileHeld(t: string): ConditionId[] {

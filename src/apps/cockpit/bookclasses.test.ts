@@ -8,7 +8,7 @@ import { at, casterOf, notes, type Row, rolled } from "./book.fixture";
 import { beginCreature, needs, thrown } from "./judge";
 import { offer } from "./judge/begin";
 import { usable } from "./people";
-import { act, libraryOf, total, weapon } from "./table.fixture";
+import { act, creature, libraryOf, set, total, weapon } from "./table.fixture";
 import type { Hero } from "./types";
 
 const { hero, fight } = libraryOf(assemble(join(import.meta.dirname, "../../../content")));
@@ -94,6 +94,22 @@ describe("classes", () => {
     ["a pact weapon goes by Charisma", () => shown(warlock("one"), "w:0"), "8 1d8+4  false"],
     ["in 2014 it is only proficient, and drinks life", () => shown(warlock("classic", 12), "w:0"), "4 1d8+4  false"],
     ["Eldritch Smite rolls, for a pact slot", () => shown(warlock("one"), "f:eldritch-smite"), " 6d8  true"],
+    [
+      "and knocks down whoever is not gargantuan",
+      () => {
+        return [3 as const, 4 as const].map((cells) => {
+          const t = fight("pc:Ana", [warlock("one")], { foe: ["Ogre", 1, 0] }, {});
+          set(t, "foe", { cells });
+          t.dice(1, 1, 1, 1, 1, 1);
+          creature(t, "pc:Ana", "f:eldritch-smite", "foe");
+          return t
+            .mini("foe")
+            .conds?.map(({ id }) => id)
+            .join();
+        });
+      },
+      ["prone", undefined],
+    ],
     ["Lifedrinker rolls", () => shown(warlock("one"), "f:lifedrinker"), " 1d6  false"],
     ["Eldritch Spear reaches further", () => shown(warlock("one"), "s:eldritch-blast"), "8 1d10 390 false"],
     ["Eldritch Spear of 2014", () => shown(warlock("classic"), "s:eldritch-blast"), "8 1d10 300 false"],

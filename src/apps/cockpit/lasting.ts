@@ -49,9 +49,9 @@ export function layEffect(draft: Draft, id: string, effect: Effect, { by, opt, c
   const mini = draft.mini(id);
   if (!mini) return [];
   const immune = beastAt(mini, draft.scene)?.immune ?? [];
-  const given = (effect.choose ? effect.conds.filter((one) => one === (cond ?? effect.conds[0])) : effect.conds).filter(
-    (one) => !immune.includes(one),
-  );
+  const meant = effect.choose ? [cond ?? effect.conds[0]] : effect.conds;
+  const isTooLarge = mini.cells > (effect.cells ?? mini.cells);
+  const given = isTooLarge ? [] : effect.conds.filter((one) => meant.includes(one) && !immune.includes(one));
   if (effect.reveal && mini.hidden) draft.set(id, { hidden: false, reveal: mini });
   const kept = conditionsOf(mini).filter(
     (entry) => !given.includes(entry.id) && !(effect.endInvisible && isHideCond(entry)),

@@ -1,6 +1,7 @@
 // What a character adds to a hit that it has just made.
 
 import type { Sheet } from "../../rules/types";
+import { effectOf } from "../effects";
 import { type FeatureHolder, featureRule } from "../features";
 import type { Option } from "../options";
 import { slotCostOf, slotPoolsOf } from "./spells";
@@ -37,6 +38,7 @@ export function eldritchSmite(s: Sheet, opt: Option): Option {
     range: null,
     once: true,
     dmg: [{ dice: `${1 + level}d8`, type: "force" }],
+    onHit: effectOf({ conds: ["prone"], cells: 3 }),
     cost: slotCostOf(s, level, pools),
     perSlot: { dice: "1d8", most: 1 + level },
   };
