@@ -157,6 +157,18 @@ test("Draconic Resilience comes with its Sorcerer level, from any class entry", 
   expect(c.draconicResilience(mix(3), null)).toBe(draconic);
 });
 
+test("a Savant's book keeps its free places for the school", () => {
+  const savant = { more: 2, school: "Evocation" };
+  const keeps = (held: string[], wanted: string) => c.isKeptFree(savant, 4, held, wanted);
+  expect([
+    keeps(["Illusion"], "Illusion"),
+    keeps(["Illusion", "Illusion"], "Illusion"),
+    keeps(["Illusion", "Illusion"], "Evocation"),
+    keeps(["Evocation", "Evocation"], "Illusion"),
+    c.isKeptFree({ more: 0, school: "" }, 2, ["Illusion"], "Illusion"),
+  ]).toEqual([false, true, false, false, false]);
+});
+
 test("words", () => {
   const species = (edition: "one" | "classic", ...names: string[]) =>
     c.subraceWord({ name: "X", edition, subraces: names.map((name) => ({ name })) });

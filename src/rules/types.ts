@@ -361,7 +361,7 @@ export interface CastingClass {
   swap: boolean; // may replace a known spell on levelling
   book: boolean; // keeps a spellbook
   bookMax: number;
-  savant: string; // school of which some of the book's spells are, by the subclass; "" for none
+  savant: Savant;
   ritualCaster: boolean;
   prepFormula: string | null; // such as "level + wis mod"
   pactCount: number | null; // pact slots
@@ -369,6 +369,12 @@ export interface CastingClass {
   adds: number; // levels it adds to the combined caster level
   picked: Record<SpellListName, number>; // stored names that belong to it
   spells: Record<SpellListName, string[]>; // those names
+}
+
+/** Spells of one school that a subclass adds to the spellbook, counted in its size. */
+export interface Savant {
+  more: number;
+  school: string; // "" for none
 }
 
 /** The spellcasting of the whole character: the first casting class's numbers with the sums of the mix. */

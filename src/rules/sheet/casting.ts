@@ -140,7 +140,7 @@ export function castingOne(
     swap: canSwapOnLevel(sc),
     book,
     bookMax: book ? spellbookSize(level) + savant.more : 0,
-    savant: savant.school,
+    savant,
     pactCount,
     pactLevel,
   };

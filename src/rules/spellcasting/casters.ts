@@ -11,7 +11,7 @@ import type {
 } from "../../catalogue/rows";
 import { findSubclass } from "../classes";
 import { classLevel, THIRD_SLOTS, THIRD_SPELLS, thirdCantrips } from "../tables";
-import type { Sheet } from "../types";
+import type { Savant, Sheet } from "../types";
 
 /** Spells prepared by a formula such as "level / 2 + cha mod", at least 1; null when there is no formula. */
 export function preparedFromFormula(
@@ -99,13 +99,25 @@ export function savantSpells(
   subclass: Pick<SubclassRow, "features"> | null,
   level: number,
   highest: (level: number) => number, // spell level that the class has slots for
-): { more: number; school: string } {
+): Savant {
   for (const { level: from, text } of subclass?.features ?? []) {
     const school = from && from <= level ? SAVANT.exec(text ?? "")?.[1] : null;
     if (from && school) return { more: 2 + highest(level) - highest(from), school };
   }
   return { more: 0, school: "" };
 }
+
+/** Whether the places left in a book of so many spells are for a Savant's school, which `wanted` is not. */
+export const isKeptFree = (
+  { more, school }: Savant,
+  places: number,
+  held: readonly (string | null | undefined)[],
+  wanted: string | null | undefined,
+): boolean => more > 0 && wanted !== school && held.filter((one) => one !== school).length >= places - more;
+
+/** The same in a sentence that follows others; "" for none. */
+export const savantWords = ({ more, school }: Savant): string =>
+  more > 0 ? ` ${more} of them ${more > 1 ? "are" : "is"} of the ${school} school.` : "";
 
 /** How many of a class's spells its table does not count, in a sentence; "" for none. */
 export const secretsWords = ({ more, from }: SpellSecrets): string =>

@@ -134,7 +134,7 @@ function pickBlock(
         need,
         target,
         held: s && heldSpellLabels(s, !isHeldAlready, g.key),
-        note: pick.use ? `Any ${words} - ${grantUseWords(pick)}.` : `Any ${words}.`,
+        note: `Any ${words}${pick.use ? ` - ${grantUseWords(pick)}` : isHeldAlready ? " in your spellbook" : ""}.`,
         poolFor: (edMode) =>
           spellPool(all, {
             ed,

@@ -17,7 +17,8 @@ import { SPELL_LISTS } from "../../../character/spellstore";
 import { button, el, h, hint } from "../../../core/elements";
 import { check, oneOf } from "../../../core/fields";
 import { rulesText } from "../../../reading/typeset";
-import type { GrantedSpell } from "../../../rules/types";
+import { isKeptFree } from "../../../rules/spellcasting";
+import type { GrantedSpell, Savant } from "../../../rules/types";
 import { char } from "../app/app";
 import { derived } from "../app/derived";
 import { noteOpen } from "../app/edit";
@@ -50,6 +51,7 @@ export interface SpellChooserOptions {
   ed?: Edition; // printing to open on, "classic" when absent
   note?: string;
   held?: ReadonlyMap<string, string>; // bare name to where the character has it: marked, and refused
+  savant?: Savant; // so many of those chosen are of one school
   exact?: boolean; // Done wants exactly `need`
   onChange?: () => void; // after every change of the list
   onClose?: () => void; // once, in whatever way the chooser is left; before `onDone`
@@ -196,13 +198,22 @@ export function chooseSpells(o: SpellChooserOptions): void {
       const names = target();
       if (isChosen()) names.splice(0, names.length, ...names.filter((one) => one !== name));
       else if (names.length >= need) return toast(`that is all ${need}, remove one first`);
-      else names.push(name);
+      else if (isKept(spell, names)) {
+        const { more, school } = o.savant ?? {};
+        return toast(`${more} of the ${need} are for spells of the ${school} school`);
+      } else names.push(name);
       o.onChange?.();
       line.redraw();
       refreshHead();
     };
     const line = pickLine(state, toggle, (box) => spellDetail(spell, box));
     return line;
+  };
+
+  /** Whether the places left are for spells of a school that this one is not of. */
+  const isKept = (spell: SpellRow, names: readonly string[]) => {
+    const schools = names.map((name) => known.get(name.toLowerCase())?.school);
+    return !!o.savant && isKeptFree(o.savant, need, schools, spell.school);
   };
 
   readPools();

@@ -2,7 +2,8 @@
 import { bareSpellName, SPELL_ORD } from "../../../catalogue/data";
 import { bucketOf, syncFlatFromBuckets } from "../../../character/spellstore";
 import type { CharacterRecord, SpellListName } from "../../../character/types";
-import type { CastingClass, GrantedSpell, Sheet, SheetCasting } from "../../../rules/types";
+import { savantWords } from "../../../rules/spellcasting";
+import type { CastingClass, GrantedSpell, Savant, Sheet, SheetCasting } from "../../../rules/types";
 import { char } from "../app/app";
 import { toast } from "../app/sheets";
 import { syncSpellOwners } from "../play/spellsummary";
@@ -17,6 +18,7 @@ export interface SpellList {
   owner: CastingClass | null; // whose it is in a mix; null for the only casting class
   need: number;
   note: string;
+  savant?: Savant; // the book's only
   pool: () => SpellPoolOptions; // asked for when the chooser opens, since a book may have grown
 }
 
@@ -54,7 +56,8 @@ function onlyClassLists(casting: SheetCasting, owner: CastingClass | undefined):
     list: "book",
     owner: null,
     need: casting.bookMax,
-    note: "Six at level 1, two more every level after. You prepare from this book.",
+    note: `Six at level 1, two more every level after. You prepare from this book.${owner ? savantWords(owner.savant) : ""}`,
+    savant: owner?.savant,
     pool: () => levelled,
   };
   const count = `Prepared count is ${casting.prepFormula || "set by the class table"} = ${max}.`;
@@ -94,7 +97,8 @@ function classLists({ expanded, granted }: SheetCasting, owner: CastingClass, is
     list: "book",
     owner,
     need: owner.bookMax,
-    note: `Six at ${name} level 1, two more every level after. You prepare from this book.`,
+    note: `Six at ${name} level 1, two more every level after. You prepare from this book.${savantWords(owner.savant)}`,
+    savant: owner.savant,
     pool: () => levelled,
   };
   const upTo = maxLevel ? levelWord(maxLevel) : "no level yet";
@@ -140,7 +144,7 @@ export function fillList(s: Sheet, entry: SpellList, after?: () => void): void {
     fillList(s, book, after);
     return;
   }
-  const { title, list, owner, need, note, pool } = entry;
+  const { title, list, owner, need, note, savant, pool } = entry;
   const ed = s.char.edition ?? "classic";
   const held = heldSpellLabels(s, false);
   // One list keeps a name for one class only: the later of two would lose its pick.
@@ -156,6 +160,7 @@ export function fillList(s: Sheet, entry: SpellList, after?: () => void): void {
       title,
       need,
       note,
+      savant,
       ed,
       target: () => (char ? namesOf(char, list, owner) : []),
       held,

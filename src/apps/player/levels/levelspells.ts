@@ -4,9 +4,9 @@ import { SPELL_ORD } from "../../../catalogue/data";
 import { button, card, el, h, hint } from "../../../core/elements";
 import { type Choices, dropDown, oneOf } from "../../../core/fields";
 import { andList } from "../../../rules/grants";
-import { secretsWords } from "../../../rules/spellcasting";
+import { savantWords, secretsWords } from "../../../rules/spellcasting";
 import { grantSourceNames } from "../../../rules/tables";
-import type { GrantedSpell } from "../../../rules/types";
+import type { GrantedSpell, Savant } from "../../../rules/types";
 import { toast } from "../app/sheets";
 import { chooseSpells, type SpellChooserOptions, spellPool } from "../guide/spellchooser";
 import { heldSpellLabels } from "../guide/spellchooser/held";
@@ -110,8 +110,7 @@ function pickers(w: LevelWindow, c: AdvancingClass, due: LevelSpells): HTMLEleme
   const { plan } = w;
   const { after, cantrips, book, spells } = due;
   const highest = `${ordinal(after.maxLevel)} level`;
-  const free = book - 2; // two come with every level
-  const savant = after.savant && free > 0 && c.held ? ` ${free} of them are of the ${after.savant} school.` : "";
+  const savant: Savant = { ...after.savant, more: after.savant.more - (due.before?.savant.more ?? 0) };
   return [
     ...picker(w, c, due, {
       pick: "cantrip",
@@ -125,7 +124,8 @@ function pickers(w: LevelWindow, c: AdvancingClass, due: LevelSpells): HTMLEleme
       label: "Copy into spellbook",
       need: book,
       names: plan.newBook,
-      note: `Copied into your spellbook. Up to ${highest}, your highest slot at ${c.name} level ${c.next}.${savant}`,
+      note: `Copied into your spellbook. Up to ${highest}, your highest slot at ${c.name} level ${c.next}.${savantWords(savant)}`,
+      savant,
     }),
     ...picker(w, c, due, {
       pick: "spell",
@@ -143,10 +143,11 @@ interface Picker {
   need: number;
   names: string[]; // the plan's list
   note: string;
+  savant?: Savant;
 }
 
 function picker(w: LevelWindow, c: AdvancingClass, due: LevelSpells, one: Picker): HTMLElement[] {
-  const { pick, label, need, names, note } = one;
+  const { pick, label, need, names, note, savant } = one;
   if (need <= 0) return [];
   const open = button(label, () =>
     choose(
@@ -154,7 +155,7 @@ function picker(w: LevelWindow, c: AdvancingClass, due: LevelSpells, one: Picker
       c,
       due,
       pick,
-      { title: label, need, target: () => names, note },
+      { title: label, need, target: () => names, note, savant },
       "spell list still loading, try again in a moment",
     ),
   );
