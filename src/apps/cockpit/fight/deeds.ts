@@ -139,6 +139,8 @@ function howPart(w: Cockpit, by: Mini, aim: Aim): HTMLElement[] {
   return [stancePart(now, target.name, (change) => take(w, { ...aim, how: { ...how, ...change } }))];
 }
 
+const rank = ({ slot }: Option) => (slot === "bonus" ? 0 : 1);
+
 /** Everything that a creature can do now, and what everybody can: `move` is the first button there. */
 export function deedsPart(w: Cockpit, by: Mini, options: readonly Option[], move: HTMLElement): HTMLElement[] {
   const scene = w.desk.scene();
@@ -148,10 +150,14 @@ export function deedsPart(w: Cockpit, by: Mini, options: readonly Option[], move
     if (slot === "passive" || std || STRUCTURAL.includes(usable(by, opt, scene).reason)) return false;
     return isTurn ? slot !== "reaction" || charIdOf(by) === null : slot === "reaction" || slot === "legendary";
   });
-  const often = OFTEN.flatMap((std) => options.find((opt) => opt.std === std) ?? []).flatMap((opt) => {
+  const often = OFTEN.flatMap((std) => {
+    // Who can do it as a bonus action, as goblins hide, keeps the action for a blow.
+    const ways = options.filter((opt) => opt.std === std).sort((a, b) => rank(a) - rank(b));
+    return ways.find((opt) => usable(by, opt, scene).ok) ?? ways.at(-1) ?? [];
+  }).flatMap((opt) => {
     const check = usable(by, opt, scene);
     if (!isTurn || STRUCTURAL.includes(check.reason)) return [];
-    const made = button(opt.name, () => press(w, by, opt), "small");
+    const made = button(opt.slot === "bonus" ? `${opt.name} (bonus)` : opt.name, () => press(w, by, opt), "small");
     made.disabled = !check.ok;
     if (!check.ok) made.title = check.reason;
     return [made];
