@@ -1,8 +1,11 @@
 // A character file's text into the store, where nothing is written over unless the player chose that.
+import { loadItems } from "../../../../catalogue/data";
 import { freeCharacterId, parseCharacterFile } from "../../../../character/file";
 import { fail, type OnCollision, ok, type StoreResult } from "../../../../character/store";
 import { takenSentence } from "../../../../character/store/capabilities";
 import type { CharacterRecord } from "../../../../character/types";
+import { ensure } from "../../../../gear/inventory";
+import { addRecords, hasBareThings } from "../../../../gear/records";
 import { listCharactersStrict, store, storeCapabilities } from "../app";
 
 /** A character that was stored, with the id it got. */
@@ -43,6 +46,8 @@ export async function importCharacterText(
   // Here it begins anew: the player says what it may be written over, and the one that it was copied from is another.
   delete character._rev;
   delete character._writes;
+  ensure(character);
+  if (hasBareThings(character)) addRecords(character, await loadItems());
 
   const listed = await listCharactersStrict();
   if (!listed)
