@@ -226,6 +226,21 @@ test("the DM changes cover and advantage of the last blow, until the next act: t
   ]);
 });
 
+test("cover helps with a Dexterity save: a player's by a lower DC, a creature's also afterwards", async () => {
+  const t = await fight("lich");
+  const { area, ...opt } = beast("Lich").options.find(({ name }) => /^Fireball/.test(name))!;
+  const cast = (id: string, covers = {}) =>
+    t.desk.use({ by: "lich", opt: { ...opt, slot: "free" }, targets: [id], area: null, covers });
+  t.dice(15, ...Array(8).fill(1));
+  const goblin = () => t.desk.board.minis[1]!.hp;
+  expect([cast("goblin"), goblin(), t.desk.anew(0, { cover: 5 }), goblin()]).toEqual(["", 2, "", 6]);
+  expect([t.desk.anew(0, { cover: 0 }), goblin()]).toEqual(["", 2]);
+
+  t.dice(...Array(8).fill(1));
+  expect(cast("pc:Tam", { "pc:Tam": 2 })).toBe("");
+  expect(t.desk.ledger.prompts.at(-1)!.dc).toBe((opt.dc ?? 0) - 2);
+});
+
 test("nothing is judged before every sheet was read", async () => {
   const t = sit(false);
   t.desk.start();

@@ -19,7 +19,7 @@ import { end, rollFor } from "./prompts";
 import { roll } from "./roll";
 import type { Sheets } from "./sheets";
 import type { Die } from "./turns";
-import type { Act, Deed, Known, Ledger, Need, Prompt, Scene, Stance, Step } from "./types";
+import type { Act, Covers, Deed, Known, Ledger, Need, Prompt, Scene, Stance, Step } from "./types";
 
 /** What a desk works with. */
 export interface DeskOptions {
@@ -54,6 +54,7 @@ export interface Desk {
     area: AreaPose | null;
     ticks?: readonly number[]; // riders of `opt` that count, where only the DM can know
     how?: Stance; // the DM's word on advantage and cover
+    covers?: Covers; // and on the cover of each who saves
   }) => string;
   changeable: () => { act: Act; step: Step } | null; // the last blow, while the DM can still change how it was struck
   anew: (at: number, how: Stance) => string; // judges it again so, with the same dice; `at` is its target's index

@@ -75,8 +75,11 @@ export interface Stance {
   cover?: Cover; // of its target
 }
 
-/** What cover adds to an armour class. */
+/** What cover adds to an armour class, and to a Dexterity save. */
 export type Cover = 0 | 2 | 5;
+
+/** The cover of several targets, by token id, where the DM says so. */
+export type Covers = Readonly<Record<string, Cover>>;
 
 /** One target, with what is known of it. Absent means not known, or not asked. */
 export interface ActTarget {
@@ -84,7 +87,7 @@ export interface ActTarget {
   mode?: RollMode; // how the attack is rolled, by what the board showed when the act began
   other?: ActRoll["dmg"][number]; // as `dmg`, for a critical hit where that is for none, or the other way round
   second?: true; // another d20 fell when the DM changed the mode
-  cover?: Cover; // against the attack; none when absent
+  cover?: Cover; // against the attack or the save; none when absent
   d20?: DiceTotal; // of the attack, of this target's save, or of a check
   hit?: boolean; // the attack hits; the save failed
   crit?: boolean; // a critical hit
@@ -226,7 +229,16 @@ export type Panel = "fight" | "players" | "story" | "screen";
 export type InHand =
   // Puts this there, and stays in hand unless it is a character, whose picture is still made: `whole` has it.
   | { does: "place"; msg: MessageOf<"mini:add">; whole?: Promise<MessageOf<"mini:add">> }
-  | { does: "aim"; by: string; opt: Option; picks: string[]; area: AreaPose | null; ticks?: number[]; how?: Stance } // picks targets, or places the area
+  | {
+      does: "aim";
+      by: string;
+      opt: Option;
+      picks: string[];
+      area: AreaPose | null;
+      ticks?: number[];
+      how?: Stance;
+      covers?: Covers;
+    } // picks targets, or places the area
   | { does: "gather"; newcomers: Promise<MessageOf<"mini:add">[]> } // sets the party down, with those who are not there yet
   | { does: "walk"; by: string; to: GridPoint | null }; // moves a token; `to`: where the rules do not let it go
 

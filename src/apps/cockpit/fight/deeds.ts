@@ -13,11 +13,11 @@ import { counted } from "../../../core/words";
 import { namedLine } from "../../shared/parts";
 import { take } from "../board";
 import { type Aim, aimed, areaAt, picked, reachedBy } from "../board/aim";
-import { modeAgainst } from "../judge/outcome";
+import { isCoveredSave, modeAgainst } from "../judge/outcome";
 import { three } from "../parts";
 import { charIdOf, turnOf, usable } from "../people";
 import type { Cockpit } from "../types";
-import { stancePart } from "./stance";
+import { coverPart, stancePart } from "./stance";
 
 /** The standard actions that creatures take often, in the order of their buttons. */
 const OFTEN = ["dash", "disengage", "dodge", "hide", "help", "stand", "escape-grapple"];
@@ -42,6 +42,7 @@ function use(w: Cockpit, by: Mini, opt: Option, aim: Aim | null): void {
     area: aim?.area ?? null,
     ticks: aim?.ticks ?? [],
     how: aim?.how ?? {},
+    covers: aim?.covers ?? {},
   });
   if (refused) w.say(refused);
   else take(w, null);
@@ -109,14 +110,15 @@ function aimPart(w: Cockpit, by: Mini, aim: Aim): HTMLElement {
   const inside = outline && covered(outline, board.minis).filter(({ id }) => id !== by.id);
   const near = inside ?? reachedBy(by, opt, board).slice(0, LISTED);
   const far = board.minis.filter(({ id }) => picks.includes(id) && !near.some((mini) => mini.id === id));
-  const lines = [...near, ...far].map((mini) => {
+  const lines = [...near, ...far].flatMap((mini) => {
     const isPicked = picks.includes(mini.id);
     const words =
       mini.conc && mini.concOn ? `concentrates on ${mini.concOn}` : area ? "" : `${distFt(by, mini)} ft away`;
     const label = isPicked ? "Leave out" : area ? "Take in" : "Pick";
     const pick = button(label, () => take(w, picked(aim, mini.id)), "small");
     pick.ariaLabel = `${label} ${mini.name}`;
-    return namedLine(mini.name, words, pick);
+    const line = namedLine(mini.name, words, pick);
+    return isPicked && isCoveredSave(opt) ? [line, coverOf(w, aim, mini)] : [line];
   });
   const go = button(
     picks.length ? rollWords(aim, board.minis) : area ? "Nobody is in it" : "Pick a target",
@@ -127,6 +129,12 @@ function aimPart(w: Cockpit, by: Mini, aim: Aim): HTMLElement {
   if (!picks.length && area && !inside?.length) go.textContent = "Use it on nobody";
   const nobody = !lines.length && !area ? [el("p", "hint", `Nobody is in reach (${rangeText(opt.range)}).`)] : [];
   return h("div", { class: "ck-aim" }, [...lines, ...nobody, ...ticksPart(w, aim), ...howPart(w, by, aim), go]);
+}
+
+/** What stands between an area's origin and somebody in it: only the DM sees that. */
+function coverOf(w: Cockpit, aim: Aim, { id, name }: Mini): HTMLElement {
+  const { covers = {} } = aim;
+  return coverPart(covers[id] ?? 0, name, (cover) => take(w, { ...aim, covers: { ...covers, [id]: cover } }));
 }
 
 /** How an attack is struck: as the board shows it, or as the DM says. */

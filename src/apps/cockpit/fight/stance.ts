@@ -16,11 +16,16 @@ const COVERS: Choices<Cover> = [
   [5, "Cover +5"],
 ];
 
+/** The cover of somebody who saves, with a tap to change it. */
+export function coverPart(now: Cover, name: string, onPick: (cover: Cover) => void): HTMLElement {
+  const covers = oneOf<Cover>(`Cover of ${name}`, COVERS, now, onPick);
+  if (!now) covers.firstElementChild?.classList.add("held"); // what is usual is not loud
+  return covers;
+}
+
 /** How a blow on somebody is struck, with a tap to change it. */
 export function stancePart(now: Required<Stance>, name: string, onPick: (change: Stance) => void): HTMLElement {
   const modes = oneOf<RollMode>(`Roll against ${name}`, MODES, now.mode, (mode) => onPick({ mode }));
   modes.classList.add("modes");
-  const covers = oneOf<Cover>(`Cover of ${name}`, COVERS, now.cover, (cover) => onPick({ cover }));
-  if (!now.cover) covers.firstElementChild?.classList.add("held"); // what is usual is not loud
-  return h("div", { class: "ck-stance" }, [modes, covers]);
+  return h("div", { class: "ck-stance" }, [modes, coverPart(now.cover, name, (cover) => onPick({ cover }))]);
 }

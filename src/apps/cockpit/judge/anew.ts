@@ -4,9 +4,10 @@ import { distFt } from "../../../combat/range";
 import { hitExpr } from "../../../combat/rules";
 import type { DiceTotal } from "../../../core/bus/types";
 import { clamp } from "../../../core/geo";
+import { charIdOf } from "../people";
 import type { Act, ActTarget, Scene, Stance } from "../types";
 import { groupsOn } from "./needs";
-import { hitOn, keptFace, miniOf } from "./outcome";
+import { hitOn, isCoveredSave, keptFace, miniOf } from "./outcome";
 
 /** Throws an expression. */
 type Throw = (expr: string) => DiceTotal;
@@ -18,9 +19,14 @@ export function stanced(target: ActTarget, { mode, cover }: Stance): ActTarget {
   return { ...rest, ...(now && { mode: now }), ...(behind && { cover: behind }) };
 }
 
-/** Whether the DM may still change how an act was struck: one whose dice to hit fell. */
+/**
+ * Whether the DM may still change how an act was struck: one whose dice to hit fell, or to whose Dexterity saves cover can
+ * still add. What a player saved against has been told.
+ */
 export const isBlow = ({ opt, targets }: Act): boolean =>
-  opt.kind === "attack" && !opt.autoHit && targets.length > 0 && targets.every(({ d20 }) => d20 !== undefined);
+  ((opt.kind === "attack" && !opt.autoHit) || isCoveredSave(opt)) &&
+  targets.length > 0 &&
+  targets.every(({ id, d20 }) => d20 !== undefined && (opt.kind === "attack" || !charIdOf({ id })));
 
 /** The act with one blow struck differently. A second d20 falls where one is missing, damage only where it differs. */
 export function struckAnew(act: Act, at: number, how: Stance, scene: Scene, roll: Throw): Act {
@@ -28,6 +34,10 @@ export function struckAnew(act: Act, at: number, how: Stance, scene: Scene, roll
   if (!before?.d20) return act;
   const { hit: _, crit: __, ...known } = before; // what the DM said of the old roll
   const target = stanced(known, how);
+  if (act.opt.kind === "save") {
+    delete target.resisted; // it may not have to any more
+    return { ...act, targets: act.targets.map((one, i) => (i === at ? target : one)) };
+  }
   if (how.mode !== undefined)
     Object.assign(target, { d20: rerolled(act, before, target.mode ?? "", roll), second: true });
   const next = { ...act, targets: act.targets.map((one, i) => (i === at ? target : one)) };

@@ -8,7 +8,7 @@ import type { Act, Deed, Need, Scene } from "../types";
 import { checkOf } from "./checks";
 import { KEEPS_CONCENTRATION } from "./dealt";
 import { needOf, needs } from "./needs";
-import { miniOf } from "./outcome";
+import { miniOf, saveCover } from "./outcome";
 import { pay } from "./pay";
 import { CHECKED, suffer, verdict } from "./suffer";
 
@@ -117,7 +117,7 @@ function askPlayer(act: Act, at: number, need: Need, draft: Draft, now: number):
       ...(!draft.mini(act.by)?.hidden && { src: act.opt.name.slice(0, 60) }),
       ...(need.mode && { adv: need.mode }),
     },
-    { dc: check?.dc || save?.dc, act: waiting },
+    { dc: check?.dc || (save?.dc && save.dc - saveCover(act, target)), act: waiting },
     now,
   );
   draft.ask(prompt);

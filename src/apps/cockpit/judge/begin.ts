@@ -13,7 +13,7 @@ import type { ActRoll, MessageOf } from "../../../core/bus/types";
 import { newId } from "../../../core/chance";
 import { asText } from "../../../core/read";
 import { charIdOf, creatureAt, optionsAt, turnOf, usable } from "../people";
-import type { Act, ActTarget, Hero, Scene, Stance } from "../types";
+import type { Act, ActTarget, Covers, Hero, Scene, Stance } from "../types";
 import { stanced } from "./anew";
 import { checkOf } from "./checks";
 import { miniOf, modeAgainst } from "./outcome";
@@ -140,6 +140,7 @@ export function beginCreature(
     area: AreaPose | null;
     ticks?: readonly number[];
     how?: Stance;
+    covers?: Covers;
   },
   scene: Scene,
   now: number,
@@ -150,9 +151,12 @@ export function beginCreature(
   if (!check.ok) return no(check.reason);
   const begun = begin({ ...o, now, charId: null, by, cost: check.cost, scene });
   if (!begun.ok) return begun;
-  const { ticks = [], how = {} } = o;
+  const { ticks = [], how = {}, covers = {} } = o;
   const riders = ticks.length > 0 && (o.opt.riders ?? []).map((_, i) => ticks.includes(i) || null);
-  const targets = begun.act.targets.map((target) => ({ ...stanced(target, how), ...(riders && { riders }) }));
+  const targets = begun.act.targets.map((target) => ({
+    ...stanced(target, { ...how, cover: covers[target.id] ?? how.cover }),
+    ...(riders && { riders }),
+  }));
   return { ok: true, act: { ...begun.act, targets } };
 }
 

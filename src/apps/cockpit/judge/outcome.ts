@@ -112,6 +112,13 @@ export function keptFace({ charId, opt }: Act, { mode }: ActTarget, { faces, tot
   return dice.reduce((best, face) => (off(face) < off(best) ? face : best));
 }
 
+/** Whether cover helps with an option's save: with one of Dexterity, but for a spell that says otherwise. */
+export const isCoveredSave = ({ kind, ability, id }: Option): boolean =>
+  kind === "save" && ability === "dex" && id !== "s:sacred-flame";
+
+/** What cover adds to this target's save. */
+export const saveCover = ({ opt }: Act, { cover = 0 }: ActTarget): number => (isCoveredSave(opt) ? cover : 0);
+
 /** Whether a saving throw is failed: by the DM's word, by its total, or without a roll. Null while nobody knows. */
 function isFailed(
   word: boolean | undefined,
@@ -135,7 +142,7 @@ export function failedBy(act: Act, target: ActTarget, scene: Scene): boolean | n
   const failed =
     act.opt.kind === "attack"
       ? isFailed(target.failed, target.save, act.opt.onHit?.save ?? {}, mini, scene)
-      : isFailed(target.hit, target.d20, act.opt, mini, scene);
+      : isFailed(target.hit, target.d20, { ...act.opt, dc: (act.opt.dc ?? 0) - saveCover(act, target) }, mini, scene);
   return failed && target.resisted === true ? false : failed;
 }
 

@@ -16,7 +16,7 @@ import { checkOf } from "./checks";
 import { amountsOf, bring, endIfHelpless, halved, KEEPS_CONCENTRATION, together } from "./dealt";
 import { defencesAgainst } from "./defences";
 import { groupsOn, resistancesLeft } from "./needs";
-import { armourAgainst, effectOn, evades, failedBy, type Hit, hitOn, miniOf, ridersOn } from "./outcome";
+import { armourAgainst, effectOn, evades, failedBy, type Hit, hitOn, miniOf, ridersOn, saveCover } from "./outcome";
 
 /** How it went for one target: an attack's hit, a failed save, a check that was won. */
 export function verdict(act: Act, target: ActTarget, scene: Scene): Hit {
@@ -175,7 +175,8 @@ function saved({ act, target, draft, now, hit: failed }: Blow): void {
   const typed = amounts.map((part) => ({ ...part, type: typeFor(part.type, act, target) }));
   const dealt = damage(half ? halved(typed) : typed, [], false, defencesAgainst(mini, opt, target, draft.scene));
   const conds = suffersFrom(act, target, draft);
-  const how = `${failed ? "fails" : "saves"} against ${opt.name}${half && amounts.length ? ", takes half" : ""}`;
+  const behind = saveCover(act, target) ? " with cover" : "";
+  const how = `${failed ? "fails" : "saves"} against ${opt.name}${behind}${half && amounts.length ? ", takes half" : ""}`;
   draft.say(`${mini.name} ${[how, ...dealt.lines, ...conds].join(", ")}.`);
   const told = { saved: !failed, ...(half && { half }), ...(opt.ability && { ability: opt.ability }) };
   const note = { kind: "save" as const, n: dealt.total, from: by, ...source(opt), ...typeOf(dealt.byType) };
