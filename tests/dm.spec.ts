@@ -98,6 +98,30 @@ test("a fight goes on where it stood after the page has died, with every step to
   await expect(now(later)).toHaveText("Round 3Wolf's turn");
 });
 
+test("two windows run one fight, also when one closes in the middle of a change", async ({ open }) => {
+  const desk = await openWith(open, [MIRA], { before: (page) => page.addInitScript(dropLastWrites) });
+  const other = await again(open, desk.context());
+  for (const page of [desk, other]) await tab(page, "Fight").click();
+  await press(desk, "Add the party");
+  await expect(row(other, "Mira")).toContainText("20 / 30 +5");
+  await addMonster(other, "Wolf");
+  await expect(row(desk, "Wolf")).toBeVisible();
+  await press(other, "Actions for Wolf");
+  await damage(desk, "Mira", "7");
+  await expect(row(other, "Mira")).toContainText("18 / 30");
+  await press(other, "Damage");
+  await press(other, "4");
+  await press(other, "Apply damage");
+  await damage(desk, "Mira", "8");
+  await desk.close({ runBeforeUnload: true });
+  await expect(row(other, "Mira")).toContainText("10 / 30");
+  await expect(row(other, "Wolf")).toContainText("7 / 11");
+  await other.reload();
+  await tab(other, "Fight").click();
+  await expect(row(other, "Mira")).toContainText("10 / 30");
+  await expect(row(other, "Wolf")).toContainText("7 / 11");
+});
+
 test("a dragon spends what it has beside the list, and gets it back on its turn", async ({ open }) => {
   const page = await openWith(open, [MIRA]);
   await tab(page, "Fight").click();

@@ -21,6 +21,14 @@ export const openStore = (): Partial<KvStore> => ({
     device.stored(key);
     return { ok: true };
   },
+  change: async (key, next) => {
+    if (device.refuses(key) || device.unreadable.has(key)) return refused;
+    const value = next(structuredClone(device.kept.get(key) ?? null));
+    if (value === undefined) return { ok: true };
+    device.kept.set(key, structuredClone(value));
+    device.stored(key);
+    return { ok: true };
+  },
   del: async (key) => {
     device.unreadable.delete(key);
     device.kept.delete(key);

@@ -6,7 +6,7 @@ import { shell, toast } from "../shared/shell";
 import { monster, monsters } from "./data";
 import { addHeroes, addMonster, newFight, rollMonsters, spendRecharge, useLegend } from "./fight";
 import type { Fighter } from "./statblock";
-import { on, S, save } from "./store";
+import { on, onNews, S, save } from "./store";
 import type { Combatant, FightRecord, SavedEncounter } from "./types";
 
 /** Lasts as long as the page, and begins anew with every change of campaigns. */
@@ -50,11 +50,17 @@ function refresh(told: readonly string[]): void {
   if (told.length) desk.notes = told.slice(-NOTES_MAX);
   save("fight");
   shell()?.rerender("fight");
+  repaintSheets();
+}
+
+function repaintSheets(): void {
   for (const [body, repaint] of following) {
     if (body.isConnected) repaint();
     else following.delete(body);
   }
 }
+
+onNews(repaintSheets);
 
 /** To be called after each change, with its sentences: notes them, saves, draws, and shows the weighty ones as a toast. */
 export function commit(told: string | readonly string[] | null = null): void {

@@ -11,7 +11,7 @@ import * as links from "./links";
 import { backupSheet, campaignSheet, desktopSheet, mapSheet } from "./more";
 import * as party from "./party";
 import * as prep from "./prep";
-import { campaign, init, on, onError, S } from "./store";
+import { campaign, init, on, onError, onNews, S } from "./store";
 import * as tools from "./tools";
 import { menu } from "./ui";
 
@@ -75,11 +75,15 @@ function boot(): void {
   more.append(el("span", null, "Menu"));
   frame.actions.append(name, more);
 
-  on("campaign", () => {
-    nameIt();
+  const redraw = () => {
     const showing = shell()?.current();
     if (showing) shell()?.rerender(showing);
+  };
+  on("campaign", () => {
+    nameIt();
+    redraw();
   });
+  onNews(redraw);
 
   // What is told and rolled during a fight leaves its bar free.
   const tabChanged = () => document.body.classList.toggle("dm-on-fight", frame.current() === "fight");

@@ -1,22 +1,19 @@
 // The DM app's data on this device. One campaign is open and lies in memory, where every screen edits it in place and then asks
-// for it to be saved. All that comes in here is clean (`records`, `repair`) before anybody sees it. What cannot be read is told,
-// and never written over. Nothing rejects.
+// for it to be saved. Other windows may have it open too: what they store comes in here, and neither writes over the other. All
+// that comes in is clean (`records`, `repair`) before anybody sees it. What cannot be read is told, and never written over.
+// Nothing rejects.
 import type { Failure, Outcome } from "../../core/outcome";
 import { cleanList } from "../../core/read";
+import { merge, same, takeOver } from "../shared/merge";
 import { openStore } from "../shared/store";
-import { repair } from "./fight";
-import { cleanCampaign, cleanCard, cleanEncounter, cleanNote, cleanSession, freshId } from "./records";
-import { forgetPart, notedParts, notePart } from "./store/parting";
-import type { Campaign, FightRecord, HeroCard, NotebookEntry, PrepSession, SavedEncounter } from "./types";
+import { cleanCampaign, freshId } from "./records";
+import { onOthers, tellOthers } from "./store/others";
+import { forgetPart, notedParts, notePart, onParting } from "./store/parting";
+import { type CampaignData, mergeParts, nothing, PARTS, type Part, READERS } from "./store/parts";
+import { replaceAll } from "./store/replace";
+import type { Campaign } from "./types";
 
-/** What each campaign has of its own. */
-export interface CampaignData {
-  party: HeroCard[]; // in the DM's order
-  fight: FightRecord | null; // null while there is none
-  encounters: SavedEncounter[]; // in the order saved
-  sessions: PrepSession[]; // in the order made
-  notes: NotebookEntry[]; // likewise
-}
+export { PARTS } from "./store/parts";
 
 /** The state in memory. */
 export interface DmState extends CampaignData {
@@ -27,8 +24,6 @@ export interface DmState extends CampaignData {
 /** Settings that all campaigns share: the last table's address without its key, and the printing of the rules. */
 export type DmSetting = "desktop" | "rulesEd";
 
-type Part = keyof CampaignData;
-
 /** How long an edit waits for the next one. */
 const DELAY = 300; // ms
 
@@ -36,8 +31,6 @@ const UNOPENED =
   "The campaigns on this device could not be read, so nothing is saved. Close the app and open it again.";
 const UNREAD =
   "This part of the campaign could not be read, so nothing was saved over it. Close the app and open it again.";
-
-const nothing = (): CampaignData => ({ party: [], fight: null, encounters: [], sessions: [], notes: [] });
 
 /** The one state record. Change it in place; never replace it. */
 export const S: DmState = { campaigns: [], active: "", ...nothing() };
@@ -60,6 +53,12 @@ function told(outcome: Outcome): boolean {
 }
 
 const listeners: ((opened: boolean) => void)[] = [];
+const hearers: (() => void)[] = [];
+
+/** Calls `fn` whenever another window has changed something in the open campaign. */
+export function onNews(fn: () => void): void {
+  hearers.push(fn);
+}
 
 /**
  * Calls `fn` after every change of the open campaign or of the list. `opened` tells whether other data is open now: false after a
@@ -81,17 +80,6 @@ function changed(opened: boolean): void {
 
 // ---------------------------------------------------------------- reading
 
-const READERS: { readonly [Key in Part]: (stored: unknown) => CampaignData[Key] } = {
-  party: (stored) => cleanList(stored, Number.POSITIVE_INFINITY, cleanCard),
-  fight: repair,
-  encounters: (stored) => cleanList(stored, Number.POSITIVE_INFINITY, cleanEncounter),
-  sessions: (stored) => cleanList(stored, Number.POSITIVE_INFINITY, cleanSession),
-  notes: (stored) => cleanList(stored, Number.POSITIVE_INFINITY, cleanNote),
-};
-
-/** The kinds of data that a campaign has, each under a key of its own. */
-export const PARTS = Object.keys(READERS) as readonly Part[];
-
 const keyOf = (part: Part, campaign = S.active) => `${part}:${campaign}`;
 
 const campaignsIn = (stored: unknown) => cleanList(stored, Number.POSITIVE_INFINITY, cleanCampaign);
@@ -100,42 +88,47 @@ const campaignsIn = (stored: unknown) => cleanList(stored, Number.POSITIVE_INFIN
 interface Loaded {
   data: CampaignData;
   missed: ReadonlySet<Part>;
+  stored: Map<Part, unknown>; // as the device has them
 }
 
 async function load(campaign: string): Promise<Loaded> {
   const data = nothing();
   const missed = new Set<Part>();
+  const stored = new Map<Part, unknown>();
   const take = async <Key extends Part>(part: Key) => {
     const got = await store.read(keyOf(part, campaign));
     if (!got.ok) missed.add(part);
     else if (got.value !== null) data[part] = READERS[part](got.value);
+    if (got.ok) stored.set(part, got.value);
     return got;
   };
   const failed = (await Promise.all(PARTS.map(take))).find((got) => !got.ok);
   if (failed) told(failed);
-  return { data, missed };
+  return { data, missed, stored };
 }
 
 let isListRead = false;
 let unread: ReadonlySet<Part> = new Set(); // of the open campaign: nothing is written over them
+let seen = new Map<Part, unknown>(); // of the open campaign: what this window last read or wrote
 
 /** Has another campaign lie in memory, in one step. */
-function open(active: string, { data, missed }: Loaded): void {
+function open(active: string, { data, missed, stored }: Loaded): void {
   for (const timer of timers.values()) clearTimeout(timer);
   timers.clear();
   edited.clear();
   unread = missed;
+  seen = stored;
   Object.assign(S, data, { active });
 }
 
 /** Opens the store and loads the open campaign, making a first one on an empty device. */
 export async function init(): Promise<void> {
-  for (const [key, value] of notedParts()) if ((await store.set(key, value)).ok) forgetPart(key);
+  await landPartings();
   const [listed, opened] = await Promise.all([store.read("campaigns"), store.get("active")]);
   isListRead = listed.ok;
   if (!listed.ok) {
     S.campaigns = [];
-    open("", { data: nothing(), missed: new Set() });
+    open("", { data: nothing(), missed: new Set(), stored: new Map() });
     return tell(listed.error);
   }
   const campaigns = campaignsIn(listed.value);
@@ -143,9 +136,11 @@ export async function init(): Promise<void> {
   if (isNew) campaigns.push(makeCampaign("My campaign"));
   const active = campaigns.find(({ id }) => id === opened)?.id ?? campaigns[0]!.id;
   const loaded = await load(active);
-  S.campaigns = campaigns;
+  S.campaigns = isNew ? [] : campaigns;
   open(active, loaded);
-  if (isNew && (await keepList(campaigns))) told(await store.set("active", active));
+  if (!isNew) return;
+  if (await keepList(campaigns)) told(await store.set("active", active));
+  else S.campaigns = campaigns;
 }
 
 // ---------------------------------------------------------------- writing
@@ -165,20 +160,32 @@ export function save(part: Part): void {
   );
 }
 
-/** Writes a part as it is now; whether the device has it. */
+/** Writes a part as it is then, with what other windows have stored since; whether the device has it. */
 async function write(part: Part): Promise<boolean> {
   clearTimeout(timers.get(part));
-  const edit = edited.get(part);
   if (isRestoring) return false;
   if (!S.active) return told(refused(UNOPENED));
   if (unread.has(part)) return told(refused(UNREAD));
+  const { active } = S;
   const key = keyOf(part);
-  const isKept = told(await store.set(key, S[part])); // it copies the value before it waits
-  if (isKept && edited.get(part) === edit) {
+  let edit: symbol | undefined;
+  let written: unknown;
+  const outcome = await store.change(key, (stored) => {
+    if (S.active !== active) return undefined; // it has been deleted
+    takeIn(part, stored);
+    edit = edited.get(part);
+    written = structuredClone(S[part]);
+    return written;
+  });
+  if (!told(outcome)) return false;
+  if (S.active !== active || written === undefined) return true;
+  seen.set(part, written);
+  tellOthers(key);
+  if (edited.get(part) === edit) {
     edited.delete(part);
     forgetPart(key);
   }
-  return isKept;
+  return true;
 }
 
 const refused = (error: string): Failure => ({ ok: false, error });
@@ -197,16 +204,72 @@ export function onLeaving(fn: () => void): () => void {
   return () => leaving.delete(fn);
 }
 
-globalThis.addEventListener?.("pagehide", () => {
+function leave(): void {
   for (const fn of leaving) fn();
-  if (S.active) for (const part of edited.keys()) if (!unread.has(part)) notePart(keyOf(part), S[part]);
+  for (const part of S.active ? edited.keys() : []) {
+    if (unread.has(part) || notePart(keyOf(part), seen.get(part), S[part])) continue;
+    // There may be no time to read what others have stored.
+    void store.set(keyOf(part), S[part]);
+  }
   void flush();
-});
+}
+
+globalThis.addEventListener?.("pagehide", leave);
 globalThis.document?.addEventListener("visibilitychange", () => {
-  if (!document.hidden) return;
-  for (const fn of leaving) fn();
-  void flush();
+  if (document.hidden) leave();
 });
+
+// ---------------------------------------------------------------- other windows
+
+/** Takes in what another window has stored of a part, beside the edits that this one has not written; whether it was news. */
+function takeIn<Key extends Part>(part: Key, stored: unknown): boolean {
+  const before = seen.get(part) ?? null;
+  if (same(before, stored)) return false;
+  const fresh = edited.has(part) ? mergeParts(part, before, S[part], stored) : READERS[part](stored);
+  seen.set(part, stored);
+  (S as CampaignData)[part] = takeOver(S[part] as CampaignData[Key], fresh);
+  for (const fn of hearers) fn();
+  return true;
+}
+
+async function refresh(part: Part): Promise<void> {
+  const { active } = S;
+  if (!active || unread.has(part)) return;
+  const got = await store.read(keyOf(part, active));
+  if (got.ok && S.active === active && !isRestoring) takeIn(part, got.value);
+}
+
+async function refreshList(): Promise<void> {
+  const got = isListRead ? await store.read("campaigns") : null;
+  if (!got?.ok || isRestoring) return;
+  const campaigns = campaignsIn(got.value);
+  const [first] = campaigns;
+  if (!first || same(campaigns, S.campaigns)) return;
+  const isGone = !campaigns.some(({ id }) => id === S.active);
+  const loaded = isGone && (await load(first.id));
+  S.campaigns = campaigns;
+  if (loaded) open(first.id, loaded);
+  changed(isGone);
+}
+
+onOthers((key) => {
+  if (!key || key === "campaigns") void refreshList();
+  for (const part of PARTS) if (!key || key === "campaigns" || key === keyOf(part)) void refresh(part);
+});
+
+/** Stores what pages had not stored as they were left. What has been stored since is newer. */
+async function landPartings(): Promise<void> {
+  for (const { name, key, was, is } of notedParts()) {
+    const part = PARTS.find((one) => key.startsWith(`${one}:`));
+    const landed = part && (await store.change(key, (stored) => mergeParts(part, was, stored, is)));
+    if (landed && !landed.ok) continue;
+    forgetPart(key, name);
+    tellOthers(key);
+    if (part && key === keyOf(part)) await refresh(part);
+  }
+}
+
+onParting(() => void landPartings());
 
 // ---------------------------------------------------------------- campaigns
 
@@ -218,8 +281,19 @@ const makeCampaign = (name: string): Campaign => ({
   created: new Date().toISOString(),
 });
 
-const keepList = async (campaigns: readonly Campaign[]) =>
-  told(isListRead ? await store.set("campaigns", campaigns) : refused(UNOPENED));
+/** Changes the list, here and on the device; what other windows have changed in it stays. */
+async function keepList(campaigns: Campaign[]): Promise<boolean> {
+  if (!isListRead) return told(refused(UNOPENED));
+  let list = campaigns;
+  const outcome = await store.change("campaigns", (stored) => {
+    list = merge(S.campaigns, campaigns, campaignsIn(stored));
+    return list;
+  });
+  if (!told(outcome)) return false;
+  S.campaigns = list;
+  tellOthers("campaigns");
+  return true;
+}
 
 /** The open campaign; null when there is none. */
 export function campaign(): Campaign | null {
@@ -245,7 +319,6 @@ export async function addCampaign(name: string): Promise<boolean> {
   const made = makeCampaign(name);
   const campaigns = [...S.campaigns, made];
   if (!(await keepList(campaigns))) return false;
-  S.campaigns = campaigns;
   return switchCampaign(made.id);
 }
 
@@ -253,7 +326,6 @@ export async function addCampaign(name: string): Promise<boolean> {
 export async function renameCampaign(cid: string, name: string): Promise<boolean> {
   const campaigns = S.campaigns.map((one) => (one.id === cid ? { ...one, name: name.slice(0, 80) } : one));
   if (!(await keepList(campaigns))) return false;
-  S.campaigns = campaigns;
   changed(false);
   return true;
 }
@@ -263,10 +335,9 @@ export async function deleteCampaign(cid: string): Promise<boolean> {
   const campaigns = S.campaigns.filter(({ id }) => id !== cid);
   if (!campaigns.length) campaigns.push(makeCampaign("My campaign"));
   if (!(await keepList(campaigns))) return false;
-  S.campaigns = campaigns;
   const isOpen = cid === S.active;
   if (isOpen) {
-    const next = campaigns[0]!.id;
+    const next = S.campaigns[0]!.id;
     open(next, await load(next));
     void store.set("active", next); // without it the first campaign opens, which is this one
   }
@@ -301,48 +372,17 @@ export async function dumpAll(): Promise<{ data: Record<string, unknown>; unread
 export async function restoreAll(data: Readonly<Record<string, unknown>>): Promise<boolean> {
   await flush();
   isRestoring = true; // an edit made meanwhile would land among the backup's values
-  const isDone = await replaceAll(new Map(Object.entries(data)));
+  const isDone = told(await replaceAll(store, new Map(Object.entries(data))));
   isRestoring = false;
   if (!isDone) {
     void flush();
     return false;
   }
-  for (const [key] of notedParts()) forgetPart(key);
+  for (const { key, name } of notedParts()) forgetPart(key, name);
+  tellOthers("campaigns");
   await init();
   changed(true);
   return true;
-}
-
-/** The list comes last: should the device die on the way, it still names the campaigns that were there. */
-const isListed = (key: string) => Number(key === "campaigns" || key === "active");
-
-async function replaceAll(data: ReadonlyMap<string, unknown>): Promise<boolean> {
-  const known = await store.keys();
-  const before = new Map<string, unknown>();
-  for (const key of data.keys()) {
-    const got = await store.read(key);
-    if (got.ok) before.set(key, got.value);
-    else if (!known.includes(key)) return told(got); // not one value, but the whole store is out of reach
-  }
-  const written: string[] = [];
-  for (const [key, value] of [...data].sort(([a], [b]) => isListed(a) - isListed(b))) {
-    if (!before.has(key)) await store.del(key); // nothing is written over what was not read, unless it is gone
-    const outcome = await store.set(key, value);
-    if (outcome.ok) written.push(key);
-    else return putBack(written, before, outcome.error);
-  }
-  const rest = known.filter((key) => !data.has(key));
-  await Promise.all(rest.map((key) => store.del(key))); // what stays only takes room
-  return true;
-}
-
-async function putBack(keys: readonly string[], before: ReadonlyMap<string, unknown>, why: string): Promise<false> {
-  const isNew = (key: string) => (before.get(key) ?? null) === null;
-  for (const key of keys.filter(isNew)) await store.del(key); // makes room for the others
-  let isBack = true;
-  for (const key of keys) if (!isNew(key)) isBack = (await store.set(key, before.get(key))).ok && isBack;
-  tell(isBack ? why : `${why} Some of what was there before could not be put back: keep the backup file.`);
-  return false;
 }
 
 // ---------------------------------------------------------------- settings

@@ -11,15 +11,20 @@ export interface KvStore {
   get: (key: string) => Promise<unknown>; // null when absent or unreadable
   read: (key: string) => Promise<Outcome<{ value: unknown }>>; // null when absent; a failure when unreadable
   set: (key: string, value: unknown) => Promise<Outcome>; // anything that JSON can hold; on a failure the old value stays
+  change: (key: string, next: Next) => Promise<Outcome>; // with no other window's write in between
   del: (key: string) => Promise<Outcome>; // also ok when there was none
   keys: () => Promise<string[]>; // none when they cannot be read
   all: () => Promise<Record<string, unknown>>; // every key with its value
 }
 
+/** Makes the new value from the stored one, null when absent; undefined leaves it. It may run again, and never waits. */
+export type Next = (stored: unknown) => unknown;
+
 /** Where values are kept. Every operation rejects when it fails. */
 interface Place {
   get: (key: string) => Promise<unknown>; // undefined or null when absent
   set: (key: string, value: unknown) => Promise<unknown>;
+  change: (key: string, next: Next) => Promise<unknown>;
   del: (key: string) => Promise<unknown>;
   keys: () => Promise<string[]>;
 }
@@ -47,9 +52,15 @@ function writeError(failure: unknown): string {
 // ---------------------------------------------------------------- the device's small storage, where the database is refused
 
 function fallbackPlace(prefix: string): Place {
+  const get = (key: string) => JSON.parse(localStorage.getItem(prefix + key) ?? "null");
+  const set = (key: string, value: unknown) => localStorage.setItem(prefix + key, JSON.stringify(value));
   return {
-    get: async (key) => JSON.parse(localStorage.getItem(prefix + key) ?? "null"),
-    set: async (key, value) => localStorage.setItem(prefix + key, JSON.stringify(value)),
+    get: async (key) => get(key),
+    set: async (key, value) => set(key, value),
+    change: async (key, next) => {
+      const value = next(get(key));
+      if (value !== undefined) set(key, value);
+    },
     del: async (key) => localStorage.removeItem(prefix + key),
     keys: async () =>
       Array.from({ length: localStorage.length }, (_, at) => localStorage.key(at) ?? "")
@@ -65,6 +76,15 @@ async function databasePlace(name: string): Promise<Place> {
   const place: Place = {
     get: (key) => onStore(TABLE, "readonly", (table) => table.get(key)),
     set: (key, value) => onStore(TABLE, "readwrite", (table) => table.put(value, key)),
+    change: (key, next) =>
+      onStore(TABLE, "readwrite", (table) => {
+        const asked: IDBRequest<unknown> = table.get(key);
+        asked.onsuccess = () => {
+          const value = next(asked.result ?? null);
+          if (value !== undefined) table.put(value, key);
+        };
+        return asked;
+      }),
     del: (key) => onStore(TABLE, "readwrite", (table) => table.delete(key)),
     keys: async () => (await onStore(TABLE, "readonly", (table) => table.getAllKeys())).map(String),
   };
@@ -154,6 +174,21 @@ export function openStore(app: Exclude<SpaceId, "player">): KvStore {
         return await inTurn(async (place): Promise<Outcome> => {
           if (unread.has(key)) return { ok: false, error: UNREAD };
           await place.set(key, copy);
+          return { ok: true };
+        });
+      } catch (failure) {
+        return { ok: false, error: writeError(failure) };
+      }
+    },
+
+    change: async (key, next) => {
+      try {
+        return await inTurn(async (place, isBlind): Promise<Outcome> => {
+          await place.change(key, (stored) => {
+            if (stored === null && isBlind) throw new Error("its database does not open");
+            return next(stored);
+          });
+          unread.delete(key);
           return { ok: true };
         });
       } catch (failure) {
