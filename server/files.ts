@@ -53,6 +53,10 @@ interface Known {
   packed: Map<string, Promise<Buffer>>; // by encoding
 }
 
+/** Code lies in a folder for each version, and no later build changes it. A version is served for a week after the next. */
+const VERSIONED = /^\/?code\/[\da-f]{10}\//;
+const FOR_GOOD = "max-age=604800, immutable";
+
 /** A folder, and the path from the site's root under which it is served: "" or one like "data". */
 export interface Served {
   at: string;
@@ -124,12 +128,16 @@ export function serveFiles(served: readonly Served[]): FileServer {
     return body;
   };
 
-  const serve = async (file: { path: string; size: number; stamp: string }, asked: Headers): Promise<Response> => {
+  const serve = async (
+    file: { path: string; size: number; stamp: string },
+    asked: Headers,
+    isVersioned: boolean,
+  ): Promise<Response> => {
     const [type, packs] = TYPES.get(extname(file.path).toLowerCase()) ?? ["application/octet-stream", false];
     const about = remember(file.path, file.stamp, packs);
     const tag = `"${await about.tag}"`;
     const headers = new Headers({
-      "Cache-Control": "no-cache",
+      "Cache-Control": isVersioned ? FOR_GOOD : "no-cache",
       "Content-Type": type,
       ETag: packs ? `W/${tag}` : tag,
       "Referrer-Policy": "same-origin", // the table learns from it which page asks, and nobody else does
@@ -168,7 +176,7 @@ export function serveFiles(served: readonly Served[]): FileServer {
       const inside = at ? (parts[0] === at ? parts.slice(1) : []) : parts;
       const name = inside.at(-1);
       const file = name !== undefined && (only?.test(name) ?? true) && (await findFile(folder, inside));
-      if (file) return serve(file, asked);
+      if (file) return serve(file, asked, VERSIONED.test(path));
     }
     return null;
   };

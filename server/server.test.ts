@@ -57,6 +57,14 @@ test("serves a page compressed, and an unchanged one as a short answer", async (
   expect(await changed.text()).toBe("let b = 2;\n");
 });
 
+test("browsers keep the code of a version, and ask again for what a build may change", async () => {
+  const code = join("code", "1f0c2a77d9", "js");
+  await mkdir(join(folder, "pages", code), { recursive: true });
+  await writeFile(join(folder, "pages", code, "main.js"), "let a = 1;");
+  const kept = async (path: string) => (await fetch(`${table.url}/${path}`)).headers.get("Cache-Control");
+  expect([await kept(`${code}/main.js`), await kept("js/app.js")]).toEqual(["max-age=604800, immutable", "no-cache"]);
+});
+
 test.each([
   ["bytes=2-4", 206, "234", "bytes 2-4/10"],
   ["bytes=7-", 206, "789", "bytes 7-9/10"],

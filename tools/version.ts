@@ -9,7 +9,11 @@ const ROOT = resolve(import.meta.dirname, "..");
 /** The folder of all versions' code, below the site's root. */
 export const CODE = "code";
 
-const MADE_OF = ["src", "styles", "pages", "package-lock.json"];
+/** All that a file of the code could come out differently for: browsers keep one for good under its path. */
+const MADE_OF = [
+  ...["src", "styles", "pages"],
+  ...["package-lock.json", "package.json", "tsconfig.json", "vite.config.ts", "tools/pages.ts"],
+];
 
 /** How long the code of a version stays after the next one took its place, in ms. */
 const KEPT = 7 * 24 * 3600_000;
