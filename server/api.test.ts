@@ -385,6 +385,17 @@ test("has the whole board after a restart, and gives it to who asks", async () =
   ]);
 });
 
+test("keeps what players place before the DM comes", async () => {
+  await mira.post({ t: "mini:add", mini: mini("pc:mira", { owner: "mira" }) });
+  const late = await sit(table.playerKey, "clate");
+  const { events } = (await late.ask("/api/poll?cid=clate&resync=1")).said;
+  expect(events).toMatchObject([{ msg: { t: "state:full", s: { minis: [{ id: "pc:mira" }] } } }]);
+  const display = await sit(table.dmKey, "cdisplay");
+  await display.post({ t: "state:full", s: board({ minis: [mini("ogre")] }) });
+  const both = { t: "state:full", s: { minis: [{ id: "ogre" }, { id: "pc:mira" }] } };
+  for (const one of [late, display, mira]) expect((await one.hear()).at(-1)).toMatchObject(both);
+});
+
 test("loses no change of the board behind one that a power cut left half written", async () => {
   const restart = async () => {
     await table.close();

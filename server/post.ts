@@ -200,6 +200,10 @@ export function openPost(
     return history.slice(begin).filter((one) => (one.only ? one.only === from.cid : one.cid !== from.cid));
   };
 
+  /** The same before the table has a board: then nothing was sent to a window that had not come yet. */
+  const missedBy = (from: Listener, read: number): Change[] =>
+    history.filter(({ n, cid }) => cid !== from.cid && (n <= from.since || n > read));
+
   const note = (change: Change) => {
     history.push(change);
     if (history.length > HISTORY_MAX) history.shift();
@@ -243,10 +247,10 @@ export function openPost(
 
   /**
    * A whole board from a window. What others changed meanwhile is put back onto it; and a window that has not even read
-   * the table's board yet does not replace it.
+   * the table's board yet does not replace it. The first one comes from a window that may not know what players have placed.
    */
   const takeBoard = (from: Listener, msg: BusMessage, read: number) => {
-    const unread = kept.isKnown() ? unreadBy(from, read) : [];
+    const unread = kept.isKnown() ? unreadBy(from, read) : missedBy(from, read);
     const hasRead = !kept.isKnown() || (from.boardAt !== null && read >= from.boardAt);
     if (!unread || !hasRead) {
       relay().catchUp(from);
@@ -275,8 +279,9 @@ export function openPost(
     return written;
   };
 
-  const boardAsSeenBy = ({ guest }: Listener): BusMessage | null => {
-    if (!kept.isKnown()) return null;
+  const boardAsSeenBy = ({ guest, isDisplay }: Listener): BusMessage | null => {
+    // What players have placed by themselves is a board for other phones only: the DM's windows may bring the whole one.
+    if (!kept.isKnown() && (guest.role === "dm" || isDisplay || history.length === 0)) return null;
     const { board } = kept;
     const view = kept.view();
     const known = boards.get(viewOf(guest));
