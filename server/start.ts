@@ -1,7 +1,7 @@
 // What `npm start` runs once everything is built: starts the table and says where it is.
 import { join } from "node:path";
 import { APPS } from "../src/core/apps";
-import { APP_WEB } from "../src/core/settings";
+import type { SpaceId } from "../src/core/settings";
 import { space } from "../src/link/suite";
 import { networkOrigins } from "./addresses";
 import { runLean } from "./lean";
@@ -39,11 +39,13 @@ const server = await startServer({ port, dataDir: join(PROJECT, ".table"), host:
 
 const origins = networkOrigins(port);
 const list = (heading: string, lines: readonly string[]) => [heading, ...lines.map((line) => `  ${line}`)].join("\n");
+/** With the way to the other apps at its top, which the page that a table hands to phones has not. */
+const line = (id: SpaceId, origin: string) => `${space(id).short.padEnd(8)}${origin}/${space(id).page}`;
 const said = [
   "Kestrelon is running.",
   list(
     "On this computer",
-    APPS.map((id) => `${space(id).short.padEnd(8)}${server.url}${APP_WEB[id]}`),
+    APPS.map((id) => line(id, server.url)),
   ),
   list("To lead this computer's table as its DM, here (keep this address to yourself)", [
     `${server.url}/index.html?key=${server.dmKey}`,
@@ -53,7 +55,7 @@ const said = [
     ? [
         list(
           "On phones in the same network",
-          origins.flatMap((origin) => [`Player  ${origin}/`, `Codex   ${origin}${APP_WEB.codex}`]),
+          origins.flatMap((origin) => [line("player", origin), line("codex", origin)]),
         ),
         list(
           "To join this computer's table with a phone",

@@ -8,6 +8,10 @@ const steps = [
   ["pages", "npx --no-install vite build --logLevel error"],
 ];
 
+if (process.argv.includes("--help")) {
+  console.log("npm start [-- --port 9000]: builds Kestrelon, starts it, and says where it is.");
+  process.exit();
+}
 install();
 for (const [what, command] of steps) {
   console.log(`Building the ${what} …`);
