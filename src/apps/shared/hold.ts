@@ -29,6 +29,7 @@ if (document.documentElement.classList.contains("jw-nav") && !globalThis.__jwMou
         globalThis.__jwSwitch = null;
       };
       transition.finished.then(end, end);
+      transition.ready.catch(end); // a slow page was seen before it could slide in: it simply stands there
     },
     { once: true },
   );
