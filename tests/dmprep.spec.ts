@@ -3,6 +3,7 @@ import type { Page } from "@playwright/test";
 import { setClassEntries } from "../src/character/charmodel";
 import { characterFile } from "../src/character/file";
 import type { LinkKind } from "../src/link/link";
+import { openCockpit } from "./cockpit";
 import { expect, test } from "./page";
 import { APP, openCharacter, playAlone } from "./phones";
 
@@ -225,7 +226,10 @@ test("a map is sent with its grid, unless the Map app would refuse it", async ({
   expect(payload.grid).toEqual({ type: "hex-flat", cellPx: 35, offsetX: 0, offsetY: 0, feet: 5 });
 });
 
-test("a session sent into its own campaign runs the encounter that came along", async ({ open }) => {
+test("a session sent into its own campaign runs the encounter that came along, also at the table", async ({
+  open,
+  table,
+}) => {
   const page = await open(PAGE);
   const fight = {
     id: "e1",
@@ -247,6 +251,11 @@ test("a session sent into its own campaign runs the encounter that came along", 
   await part(page, "Encounter Toolbox").locator("summary").click();
   await press(page, "Run in Fight");
   await expect(page.locator("#pane-fight")).toContainText("Bandit 2");
+  const dm = await openCockpit(open, table, { context: page.context() });
+  await dm.press("Place Toll at the causeway");
+  await dm.tap(4.5, 4.5);
+  await expect.poll(async () => (await dm.minis()).map(({ name }) => name)).toEqual(["Bandit", "Bandit 2"]);
+  await dm.page.close();
 
   // What the Codex sends finds its place too.
   await take(page, linkOf("entry", { kind: "Monster", name: "goblin" }));

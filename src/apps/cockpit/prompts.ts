@@ -127,7 +127,7 @@ function rolled(
   if (mini && p.ends) follows.push(saveEnded(mini.id, p.ends, ok, scene));
   if (mini && kind === "concentration" && isJudged && !ok) follows.push(endConcentration(mini.id, scene));
   if (kind === "initiative" && scene.board.combat) {
-    follows.push(seat({ miniId: mini?.id ?? null, charId, init: roll.total }, scene));
+    follows.push(seat([{ miniId: mini?.id ?? null, charId, init: roll.total }], scene));
   }
   return { deed: joined(...follows), ...(p.act && { known: { [p.act.what]: roll } }) };
 }

@@ -18,7 +18,7 @@ import { joined } from "./draft";
 import { gathered, type Room } from "./ground/room";
 import { walk } from "./judge";
 import { charIdOf, turnOf } from "./people";
-import { type Die, joinFight, mirror, nextTurn } from "./turns";
+import { creatureSeats, type Die, joinFight, lifeOf, mirror, nextTurn, seat } from "./turns";
 import type { Deed, Scene } from "./types";
 
 type Placing = MessageOf<"mini:add">;
@@ -79,6 +79,28 @@ export function gather(newcomers: readonly Placing[], at: GridPoint, room: Room,
   const added = there.slice(old.length).map((mini) => putDown({ t: "mini:add", mini }, mini, scene, die));
   const { text: _, ...deed } = joined({ board: moves }, ...added);
   return there.length ? { ...deed, text: "The party stands together." } : {};
+}
+
+/** Sets an encounter's creatures down around a point; in a fight they get their places in the order. */
+export function deploy(
+  creatures: readonly Placing[],
+  name: string,
+  at: GridPoint,
+  room: Room,
+  scene: Scene,
+  die: Die,
+): Deed {
+  const { minis, map, combat } = scene.board;
+  const group = creatures.map(({ mini }) => mini as Mini);
+  const there = gathered(group, at, minis, room, map?.terrain);
+  const after: Scene = { ...scene, board: { ...scene.board, minis: [...minis, ...there] } };
+  const ids = there.map(({ id }) => id);
+  if (!ids.length) return {};
+  return joined(
+    { text: `${name}: ${counted(there.length, "creature")} on the board.` },
+    { board: there.map((mini) => ({ t: "mini:add", mini })) },
+    ...(combat ? [lifeOf(there, after), seat(creatureSeats(ids, after, die), after)] : []),
+  );
 }
 
 /** Takes all dead creatures off the board. */

@@ -130,12 +130,12 @@ test("one roll for all of a kind, and a late one finds its place", () => {
   const seats = creatureSeats(["ogre", "ogre2", "drake"], t.scene, t.die);
   expect(seats.map(({ init }) => init)).toEqual([11, 11, 5]);
   next(t);
-  t.commit(seat({ miniId: "ogre2", init: 25 }, t.scene));
+  t.commit(seat([{ miniId: "ogre2", init: 25 }], t.scene));
   expect([whose(t), t.scene.board.combat?.order.map(({ name }) => name)]).toEqual([
     "1 ogre",
     ["ogre2", "Ina", "ogre", "drake"],
   ]);
-  t.commit(seat({ miniId: "ogre", init: 1 }, t.scene));
+  t.commit(seat([{ miniId: "ogre", init: 1 }], t.scene));
   expect([whose(t), t.scene.board.combat?.turnIdx]).toEqual(["1 ogre", 3]);
 });
 

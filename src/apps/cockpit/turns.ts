@@ -47,7 +47,7 @@ export function joinFight(id: string, scene: Scene, die: Die, now: number): Deed
   if (!mini || !scene.board.combat) return {};
   const charId = charIdOf(mini);
   if (charId !== null) return { prompts: [callOf(mini, charId, scene, now)] };
-  return joined(lifeOf([mini], scene), ...creatureSeats([id], scene, die).map((one) => seat(one, scene)));
+  return joined(lifeOf([mini], scene), seat(creatureSeats([id], scene, die), scene));
 }
 
 /** The hit points of creatures that came without, as those do that a player summons: by their stat blocks. */
@@ -101,21 +101,24 @@ export function startFight(seats: readonly Seat[], scene: Scene, now: number): D
   return draft.deed();
 }
 
-/** Seats one more, or again where its initiative puts it. Whose turn it is stays. */
-export function seat(one: Seat, scene: Scene): Deed {
+/** Seats some more, or again where their initiative puts them. Whose turn it is stays. */
+export function seat(some: readonly Seat[], scene: Scene): Deed {
   const { combat } = scene.board;
-  const made = rowOf(one, scene);
-  if (!combat || !made) return {};
-  const isSame = (row: CombatRow) =>
-    row.miniId === null ? Boolean(row.charId) && row.charId === made.row.charId : row.miniId === made.row.miniId;
-  const current = combat.order[combat.turnIdx];
-  const others = combat.order.filter((row) => !isSame(row));
+  const all = some.flatMap((one) => rowOf(one, scene) ?? []);
+  if (!combat || !all.length) return {};
   const rank = (row: CombatRow) => rowOf(row, scene)?.rank ?? 100 * row.init;
-  const at = others.findIndex((row) => rank(row) < made.rank);
-  const order = others.toSpliced(at < 0 ? others.length : at, 0, made.row);
-  const turnIdx = order.findIndex((row) => row === current || (current && isSame(current) && row === made.row));
+  let { order } = combat;
+  let current = order[combat.turnIdx];
+  for (const made of all) {
+    const isSame = (row: CombatRow) =>
+      row.miniId === null ? Boolean(row.charId) && row.charId === made.row.charId : row.miniId === made.row.miniId;
+    const others = order.filter((row) => !isSame(row));
+    const at = others.findIndex((row) => rank(row) < made.rank);
+    order = others.toSpliced(at < 0 ? others.length : at, 0, made.row);
+    if (current && isSame(current)) current = made.row;
+  }
   const draft = draftOf(scene);
-  draft.fight({ order, turnIdx: Math.max(0, turnIdx) });
+  draft.fight({ order, turnIdx: current ? order.indexOf(current) : 0 });
   return draft.deed();
 }
 

@@ -240,6 +240,7 @@ export type InHand =
       covers?: Covers;
     } // picks targets, or places the area
   | { does: "gather"; newcomers: Promise<MessageOf<"mini:add">[]> } // sets the party down, with those who are not there yet
+  | { does: "deploy"; name: string; creatures: Promise<MessageOf<"mini:add">[]> } // sets an encounter down
   | { does: "walk"; by: string; to: GridPoint | null }; // moves a token; `to`: where the rules do not let it go
 
 /** The window that its rooms share: the last argument of each. What they decide goes through the desk. */

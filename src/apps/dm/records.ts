@@ -4,10 +4,10 @@ import { ABILS } from "../../catalogue/data/abilities";
 import type { AbilityMap } from "../../catalogue/rows";
 import { randomDigits } from "../../core/chance";
 import { asText, cleanList, isRecord, record, text, trimmed, whole } from "../../core/read";
+import { readRows } from "../shared/encounter";
 import type {
   Campaign,
   CastCard,
-  EncounterRow,
   HeroCard,
   HeroClass,
   NotebookEntry,
@@ -116,7 +116,7 @@ const cleanClass = (from: unknown): HeroClass | null =>
 /** An encounter; null without a monster. */
 export function cleanEncounter(from: unknown): SavedEncounter | null {
   const r = record(from);
-  const monsters = cleanList(r.monsters, 30, cleanRow);
+  const monsters = readRows(r.monsters);
   if (!monsters.length) return null;
   return {
     id: idOf(r, "e"),
@@ -125,12 +125,6 @@ export function cleanEncounter(from: unknown): SavedEncounter | null {
     notes: text(r.notes, 4000),
     exit: text(r.exit, 1000),
   };
-}
-
-function cleanRow(from: unknown): EncounterRow | null {
-  const r = record(from);
-  const name = text(r.name, 120);
-  return name ? { name, count: whole(r.count, 1, 30, 1) } : null;
 }
 
 // ---------------------------------------------------------------- session prep

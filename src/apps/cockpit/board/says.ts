@@ -40,6 +40,7 @@ export function saying(w: Cockpit): HTMLElement | null {
     return line(`Tap the board: ${name}${hidden ? ", hidden" : ""}`, done());
   }
   if (hand?.does === "gather") return line("Tap where the heroes stand", done());
+  if (hand?.does === "deploy") return line(`Tap where they stand: ${hand.name}`, done());
   if (hand?.does === "walk") {
     const mini = findById(desk.board.minis, hand.by);
     if (!mini) return null;

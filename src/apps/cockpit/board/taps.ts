@@ -6,7 +6,7 @@ import { findById } from "../../../core/read";
 import { LIGHT_TYPES } from "../../../table/lights";
 import { endStroke, stroke } from "../ground";
 import { roomOf } from "../ground/room";
-import { another, gather, moveTo, putDown } from "../tokens";
+import { another, deploy, gather, moveTo, putDown } from "../tokens";
 import type { Cockpit } from "../types";
 import { picked, placed } from "./aim";
 import { take } from "./hand";
@@ -29,6 +29,10 @@ export function tap(stage: Stage, at: GridPoint, thing: Thing | null): void {
   } else if (hand?.does === "gather") {
     const room = roomOf(w.desk.board.grid, w.view, w.desk.board.map?.base);
     void hand.newcomers.then((all) => w.say(w.desk.commit(gather(all, at, room, w.desk.scene(), die))));
+    take(w, null);
+  } else if (hand?.does === "deploy") {
+    const room = roomOf(w.desk.board.grid, w.view, w.desk.board.map?.base);
+    void hand.creatures.then((all) => w.say(w.desk.commit(deploy(all, hand.name, at, room, w.desk.scene(), die))));
     take(w, null);
   } else if (hand?.does === "aim") {
     if (hand.area) take(w, placed(hand, at, w.desk.scene()));

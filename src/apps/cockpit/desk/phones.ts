@@ -98,7 +98,7 @@ export function createPhones(
     if (kind !== "initiative" || !charId || !combat) return;
     if (combat.order.some((row) => isCharacterRow(row, { id: charId, name: "" }))) return;
     const miniId = findById(minis, `pc:${charId}`)?.id ?? null;
-    commit(seat({ miniId, charId, init: total }, scene()));
+    commit(seat([{ miniId, charId, init: total }], scene()));
   }
 
   function reply(msg: PromptReply): void {

@@ -15,6 +15,7 @@ import { readCharacter } from "../requests";
 import { phoneOf, present, readRoster, roster } from "../roster";
 import { clearFallen, creatureToken, fallenOf, heroToken, withPortrait } from "../tokens";
 import type { Cockpit } from "../types";
+import { preparedPart } from "./prepared";
 
 const FOUND = 12;
 
@@ -123,7 +124,12 @@ function bestiaryPart(w: Cockpit): HTMLElement[] {
     const { hidden: _, ...mini } = hand.msg.mini;
     take(w, { does: "place", msg: { ...hand.msg, mini: on ? { ...mini, hidden: true } : mini } });
   };
-  return [h("label", null, [search]), check("Hidden from the players", hidden, hide), ...creatures(w)];
+  return [
+    h("label", null, [search]),
+    check("Hidden from the players", hidden, hide),
+    ...creatures(w),
+    ...(typed ? [] : preparedPart(w, hidden)),
+  ];
 }
 
 /** Who may come to a fight that runs: characters that are not on the board, and creatures. */

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { defaultState } from "../../../core/board/empty";
 import type { Mini } from "../../../core/board/types";
 import { after } from "../ledger/changes";
-import { clearFallen, gather } from "../tokens";
+import { clearFallen, deploy, gather } from "../tokens";
 import type { Scene } from "../types";
 import { broughtIn, roomOf } from "./room";
 
@@ -66,6 +66,24 @@ test("the party stands where the DM taps, with whoever is new, beside creatures 
     ["ogre", 5.5, 5.5],
     ["pc:Ben", 4.5, 4.5],
   ]);
+});
+
+test("an encounter is set down whole, and has its places in a fight that runs", () => {
+  const on = scene(mini("pc:Ana", 5.5, 5.5));
+  const seat = { id: "r", miniId: "pc:Ana", charId: "Ana", name: "Ana", color: "#888888", init: 30 };
+  on.board.combat = { v: 1, order: [seat], turnIdx: 0, round: 1, turnSeq: 1, moved: {} } as never;
+  const creatures = ["wolf", "wolf2"].map((id) => ({
+    t: "mini:add" as const,
+    mini: mini(id, 0, 0, { monster: "Wolf" }),
+  }));
+  const deed = deploy(creatures, "Pack", { gx: 5.5, gy: 5.5 }, { x: 0, y: 0, w: 10, h: 10 }, on, () => 12);
+  const board = after(on.board, deed.board ?? []);
+  expect(board.minis.map(({ gx, gy }) => [gx, gy])).toEqual([
+    [5.5, 5.5],
+    [5.5, 4.5],
+    [4.5, 5.5],
+  ]);
+  expect(board.combat?.order.map((row) => row.miniId)).toEqual(["pc:Ana", "wolf", "wolf2"]);
 });
 
 test("the fallen are cleared away, without heroes and whoever is only knocked out", () => {

@@ -1,13 +1,14 @@
 // Encounters that come by link.
 import { button, el, h } from "../../../core/elements";
 import type { LinkEnvelope } from "../../../link/link";
+import { rowList } from "../../shared/encounter";
 import type { Handled } from "../../shared/linkui";
 import { openSheet, shell, toast } from "../../shared/shell";
 import { monster, monsters } from "../data";
 import { cleanEncounter, freshId } from "../records";
 import { S, save } from "../store";
 import type { SavedEncounter } from "../types";
-import { desk, rowList } from "./desk";
+import { desk } from "./desk";
 
 /** Takes an encounter by link, and offers to save it once the sheet that brought it has closed. */
 export async function receiveEncounter({ payload }: LinkEnvelope): Promise<Handled> {

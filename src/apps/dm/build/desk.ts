@@ -2,12 +2,13 @@
 import type { MonsterRow } from "../../../catalogue/rows";
 import { clamp } from "../../../core/geo";
 import { counted } from "../../../core/words";
+import { rowList } from "../../shared/encounter";
 import { toast } from "../../shared/shell";
 import { monster } from "../data";
 import { DANGERS, type EncounterRating, rate } from "../encmath";
 import { cleanEncounter, freshId } from "../records";
 import { S, save } from "../store";
-import type { EncounterRow, SavedEncounter } from "../types";
+import type { SavedEncounter } from "../types";
 
 /** The most of one monster. */
 export const MONSTERS_MAX = 30;
@@ -44,9 +45,6 @@ export function rateEncounter({ monsters }: Pick<SavedEncounter, "monsters">): E
 }
 
 export const dangerOf = (encounter: Pick<SavedEncounter, "monsters">) => DANGERS[rateEncounter(encounter).idx] ?? "";
-
-/** "4 Goblin, 1 Bugbear". */
-export const rowList = (rows: readonly EncounterRow[]) => rows.map(({ name, count }) => `${count} ${name}`).join(", ");
 
 export const grouped = (n: number) => n.toLocaleString("en-US");
 

@@ -3,13 +3,14 @@ import { button, el, h } from "../../../core/elements";
 import type { Drawn } from "../../../core/repaint";
 import * as family from "../../../link/family";
 import { makeLink } from "../../../link/link";
+import { rowList } from "../../shared/encounter";
 import { openSendSheet } from "../../shared/linkui";
 import { confirmSheet } from "../../shared/shell";
 import { runEncounter } from "../fightdesk";
 import { S } from "../store";
 import type { SavedEncounter } from "../types";
 import { askName, menu } from "../ui";
-import { dangerOf, duplicate, edit, grouped, rateEncounter, remove, rename, rowList } from "./desk";
+import { dangerOf, duplicate, edit, grouped, rateEncounter, remove, rename } from "./desk";
 
 /** The list under its heading. */
 export function savedView(): Drawn {

@@ -2,11 +2,12 @@
 import { CREATURE_TYPES } from "../../../catalogue/bestiary";
 import { button, el, h } from "../../../core/elements";
 import { type Choices, dropDown, labelled, oneOf } from "../../../core/fields";
+import { rowList } from "../../shared/encounter";
 import { openSheet, toast } from "../../shared/shell";
 import { monsters } from "../data";
 import { DANGERS, randomEncounter } from "../encmath";
 import { S } from "../store";
-import { dangerOf, desk, emptyDraft, heroCount, partyLevels, rateEncounter, rowList } from "./desk";
+import { dangerOf, desk, emptyDraft, heroCount, partyLevels, rateEncounter } from "./desk";
 
 const DIFFICULTIES: Choices<number> = DANGERS.map((word, i) => [i, word] as const).slice(1);
 
