@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { openPeople } from "./people";
 import { hasPlace, OTHERS, ROOM, SEATS, seatedOf, seatOf } from "./seats";
 
 test.each([
@@ -30,4 +31,19 @@ test("the first to hold a character and those whom the DM hands one have a seat,
   expect([...seatedOf(held)].sort()).toEqual(["mira", ...Array.from({ length: 12 }, (_, n) => `d${n}`)].sort());
   held.pop();
   expect([seatedOf(held).has("d0"), seatedOf(held).has("d12")]).toEqual([false, true]);
+});
+
+test("however many devices come and go, those of players stay in the DM's list", async () => {
+  let now = 1_000_000;
+  const people = await openPeople(
+    "nowhere",
+    () => new Set(["mira"]),
+    () => now,
+  );
+  for (const device of ["mira", ...Array.from({ length: 400 }, (_, n) => `d${n}`)]) {
+    people.ping(device, true);
+    now += 20_000;
+  }
+  const listed = people.list().map(({ device }) => device);
+  expect([listed.length, listed.includes("mira"), listed.includes("d399")]).toEqual([300, true, true]);
 });

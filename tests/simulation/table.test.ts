@@ -78,6 +78,27 @@ test.each(["well", "short"] as const)(
   },
 );
 
+test("an edit that a page left beside the characters is there as its own opens again", async () => {
+  const world = await makeWorld(2, 1);
+  const phone = world.devices[0]!;
+  phone.storage.texts.set("jwp_mode", "local");
+  const first = world.open(phone, () => {});
+  await world.pass(1000);
+  first.save.openNew();
+  void first.nameCharacter("Ana");
+  await world.pass(5000);
+  phone.mood = "short";
+  first.app.char!.coins.gp += 10;
+  first.save.markDirty();
+  first.happen("pagehide");
+  first.close();
+  await world.pass(100);
+  const second = world.open(phone, () => {});
+  void second.save.loadCharacter("Ana");
+  await world.pass(5000);
+  expect(second.app.char?.coins.gp).toBe(10);
+});
+
 test("a page that closes while a save is under way loses neither that nor what came after", async () => {
   for (let seed = 1; seed <= 8; seed++) {
     const world = await makeWorld(seed, 1);
