@@ -1,4 +1,8 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { expect, test } from "vitest";
+import { openCharacters } from "./characters";
 import { openPeople } from "./people";
 import { hasPlace, OTHERS, ROOM, SEATS, seatedOf, seatOf } from "./seats";
 
@@ -31,6 +35,17 @@ test("the first to hold a character and those whom the DM hands one have a seat,
   expect([...seatedOf(held)].sort()).toEqual(["mira", ...Array.from({ length: 12 }, (_, n) => `d${n}`)].sort());
   held.pop();
   expect([seatedOf(held).has("d0"), seatedOf(held).has("d12")]).toEqual([false, true]);
+});
+
+test("whom the DM hands a character sits down behind a full table", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "table-"));
+  const { save, assign, seated } = await openCharacters(folder);
+  for (let n = 0; n <= SEATS; n++) await save(`c${n}`, {}, `d${n}`, true);
+  await save("spare", {}, "d0", true);
+  expect([seated().size, seated().has("d12")]).toEqual([SEATS, false]);
+  await assign("spare", "d12");
+  expect(seated().has("d12")).toBe(true);
+  await rm(folder, { recursive: true });
 });
 
 test("however many devices come and go, those of players stay in the DM's list", async () => {
