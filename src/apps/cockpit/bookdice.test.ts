@@ -215,6 +215,19 @@ describe("advantage, speed and saves", () => {
       ],
     ),
     [
+      "Spirit Guardians go with their caster, a fog stays",
+      () => {
+        const t = fight("pc:Pia", [caster("Pia", "Cleric", 9, ["Spirit Guardians"])], { ogre: ["Ogre", 9, 0] }, {});
+        act(t, "Pia", "s:spirit-guardians", { upcast: 3 });
+        const [aura] = t.scene.board.fx;
+        t.scene.board.fx.push({ ...aura!, id: "pc:Pia|fog-cloud|1" });
+        const x = t.mini("pc:Pia").gx + 3;
+        t.commit(walk({ id: "1", charId: null, by: "pc:Pia", x, y: 0, difficult: false }, t.scene, 0));
+        return t.scene.board.fx.map(({ gx }) => gx - t.mini("pc:Pia").gx);
+      },
+      [0, -3],
+    ],
+    [
       "a Ranger of level 20 marks with a d10, and hunts with advantage",
       () => {
         const ash = caster("Ash", "Ranger", 20, ["Hunter's Mark"], { weapons: [axe] });

@@ -17,6 +17,7 @@ import { uniqueMiniName } from "../../table/minis";
 import { joined } from "./draft";
 import { gathered, type Room } from "./ground/room";
 import { walk } from "./judge";
+import { auraMoves } from "./judge/walk";
 import { charIdOf, turnOf } from "./people";
 import { creatureSeats, type Die, joinFight, lifeOf, mirror, nextTurn, seat } from "./turns";
 import type { Deed, Scene } from "./types";
@@ -126,7 +127,10 @@ export function moveTo(id: string, at: GridPoint, scene: Scene, anyway = false):
   if (!mini) return "it is not on the board any more";
   const to = miniSnapG(at.gx, at.gy, mini.cells);
   if (anyway || !turnOf(mini, scene))
-    return { text: `${mini.name} is moved.`, board: [{ t: "mini:move", id, gx: to.gx, gy: to.gy }] };
+    return {
+      text: `${mini.name} is moved.`,
+      board: [{ t: "mini:move", id, gx: to.gx, gy: to.gy }, ...auraMoves(mini, to, scene)],
+    };
   if (to.gx === mini.gx && to.gy === mini.gy) return {};
   // A walk takes the nearest place that covers the tapped square.
   const [from, end] = [anchorOf(mini), anchorOf({ ...mini, ...to })];

@@ -2,15 +2,17 @@
 import { dragMult, grappledBy } from "../../../combat/grapple";
 import { unseenActor } from "../../../combat/modes";
 import { anchorOf, centreOf, destination, moveBlockedReason, oaThreats, occupant } from "../../../combat/move";
+import { slug } from "../../../combat/options";
 import { sideOf } from "../../../combat/range";
 import { feetLeft } from "../../../combat/rules";
 import { moveCostFt, provokesOA } from "../../../combat/turn";
 import { publicName } from "../../../core/board/publicnames";
-import type { Mini } from "../../../core/board/types";
+import type { GridPoint, Mini } from "../../../core/board/types";
+import type { MessageOf } from "../../../core/bus/types";
 import { askReaction } from "../ask";
 import { type Draft, draftOf } from "../draft";
 import { endGrapples } from "../lasting";
-import { beastAt, charIdOf, creatureAt, reachAt, sizeAt, turnOf } from "../people";
+import { beastAt, charIdOf, creatureAt, optionsAt, reachAt, sizeAt, turnOf } from "../people";
 import type { Deed, Scene } from "../types";
 import { offer } from "./begin";
 
@@ -22,6 +24,19 @@ export interface Walk {
   x: number; // the tapped point, in squares
   y: number; // likewise, down
   difficult: boolean; // as the player calls the ground
+}
+
+/** Areas around their caster that stay where they were cast. */
+const STAYS = new Set(["tiny-hut", "globe-of-invulnerability"]);
+
+/** What goes along with whoever it surrounds, as Spirit Guardians do. */
+export function auraMoves(mini: Mini, { gx, gy }: GridPoint, scene: Scene): MessageOf<"fx:move">[] {
+  return scene.board.fx.flatMap(({ id, shape, ...at }) => {
+    const [by, spell = ""] = id.split("|");
+    const isAround = by === mini.id && shape === "circle" && at.gx === mini.gx && at.gy === mini.gy;
+    const isOwn = isAround && optionsAt(mini, scene).some((opt) => opt.range?.self && slug(opt.name) === spell);
+    return isOwn && !STAYS.has(spell) ? [{ t: "fx:move", id, gx, gy }] : [];
+  });
 }
 
 /**
@@ -53,6 +68,7 @@ export function walk(o: Walk, scene: Scene, now: number): Deed | string {
   const end = centreOf(to.anchor, sideOf(mini));
   const start = anchorOf(mini);
   draft.fight({ turn: moveCostFt(turn, cost).turn });
+  for (const msg of auraMoves(mini, end, scene)) draft.send(msg);
   draft.move(mini.id, end);
   draft.say(`${mini.name} moves ${cost} ft.`);
   for (const { id, gx, gy } of dragged) {
