@@ -182,6 +182,7 @@ test("what needs the DM's word waits for it, unpaid; a request that comes again 
 
   // The DM takes the blow back, with the action.
   expect([t.desk.undo(), t.desk.board.minis[1]!.hp, t.desk.board.combat!.turn!.action]).toEqual(["", 10, 1]);
+  expect(t.said("act:res")).toMatchObject([{ id: "act:2", applied: false, back: true }]);
   expect(t.desk.undo()).toBe("there is nothing that can be taken back");
 });
 

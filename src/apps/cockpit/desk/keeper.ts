@@ -213,12 +213,17 @@ export function createKeeper(
     });
   }
 
-  /** Turns a countered spell down. By the 2024 rules its player keeps the slot, which only the phone can give back. */
+  /** Turns a countered spell down. By the 2024 rules its player keeps the slot. */
   function counteredFor(spell: Act): Deed {
-    const deed = dropped(spell, "it was countered");
     const keepsSlot = spell.cost.slot && scene().heroes.get(spell.charId ?? "")?.ch.edition === "one";
-    const words = keepsSlot ? "countered. Its slot is not spent: tap it back on the Spells tab" : "countered";
-    return deed.answers ? { ...deed, answers: deed.answers.map((msg) => ({ ...msg, note: words })) } : deed;
+    return told(dropped(spell, "it was countered"), "countered", Boolean(keepsSlot));
+  }
+
+  /** Tells the phone of an act that was turned down what became of it, and whether it has back what it paid. */
+  function told({ answers, ...deed }: Deed, note: string, back: boolean): Deed {
+    const more = { note: back ? `${note}: what it cost is back` : note, ...(back && { back: true as const }) };
+    const isPaid = ({ applied }: MessageOf<"act:res">) => applied === false;
+    return answers ? { ...deed, answers: answers.map((msg) => (isPaid(msg) ? { ...msg, ...more } : msg)) } : deed;
   }
 
   /** What takes back all that an act changed but its user and the turn; what somebody else has changed since then stays. */
@@ -319,10 +324,14 @@ export function createKeeper(
     const { id, acts = [] } = step;
     const undone = takeBack(step, board, nextRevision(scene()));
     const inHand = ledger.acts.filter((act) => acts.includes(act.id) && act !== but);
-    return joined(...inHand.map((act) => dropped(act, "the DM took it back")), ...toldOf(but).map(recalled), {
-      board: undone,
-      undoes: id,
-    });
+    return joined(
+      ...inHand.map((act) => told(dropped(act, "the DM took it back"), "the DM took it back", true)),
+      ...toldOf(but).map(recalled),
+      {
+        board: undone,
+        undoes: id,
+      },
+    );
   }
 
   /** The hits that players have still to take of a blow. */

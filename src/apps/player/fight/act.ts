@@ -12,7 +12,7 @@ import type { ActResult, MessageOf } from "../../../core/bus/types";
 import { board, bus, char, onBoard, onBus, onChar } from "../app/app";
 import { noteOpen } from "../app/edit";
 import { toast } from "../app/sheets";
-import { payOnce } from "./act/spend";
+import { settleCost } from "./act/spend";
 import { outcomeText } from "./act/words";
 import { newActId } from "./actid";
 import { rollFor } from "./actroll";
@@ -260,7 +260,7 @@ function hear(answer: MessageOf<"act:res">): void {
     r.state = state;
     say(r, `${r.name} - the DM refused it: ${answer.reason || "no reason given"}`);
   } else if (state === "resolved" || state === "applied") {
-    payOnce(r.id, r.cost, r.opt);
+    settleCost(answer, r.cost, r.opt);
     const { kind = "" } = answer;
     const results = Array.isArray(answer.results) ? answer.results : [];
     Object.assign(r, { state, kind, results });

@@ -11,7 +11,7 @@ import { onChange, want } from "../app/arbiter";
 import { ownToken } from "../app/header/seat";
 import { toast } from "../app/sheets";
 import { initActs } from "./act";
-import { payOnce } from "./act/spend";
+import { settleCost } from "./act/spend";
 import { rollFor } from "./actroll";
 import { answerAgain, keepAnswer } from "./answers";
 import { callCard } from "./callcard";
@@ -105,7 +105,7 @@ function settle(answer: MessageOf<"act:res">): void {
   keepAnswer(charId, id, null);
   queue = queue.filter((ask) => ask.id !== id);
   const counts = state === "resolved" || state === "applied";
-  if (own && counts) payOnce(id, own.cost, own.opt);
+  if (own && counts) settleCost(answer, own.cost, own.opt);
   if (own && state !== "resolved") drop(charId, id); // nothing more will come
   if (shown?.ask.id === id) {
     if (own) tell(shown.ask, outcome(own, answer));
