@@ -17,7 +17,7 @@ import { isCoveredSave, modeAgainst } from "../judge/outcome";
 import { three } from "../parts";
 import { charIdOf, turnOf, usable } from "../people";
 import type { Cockpit } from "../types";
-import { coverPart, stancePart } from "./stance";
+import { coverButton, stancePart } from "./stance";
 
 /** The standard actions that creatures take often, in the order of their buttons. */
 const OFTEN = ["dash", "disengage", "dodge", "hide", "help", "stand", "escape-grapple"];
@@ -110,15 +110,14 @@ function aimPart(w: Cockpit, by: Mini, aim: Aim): HTMLElement {
   const inside = outline && covered(outline, board.minis).filter(({ id }) => id !== by.id);
   const near = inside ?? reachedBy(by, opt, board).slice(0, LISTED);
   const far = board.minis.filter(({ id }) => picks.includes(id) && !near.some((mini) => mini.id === id));
-  const lines = [...near, ...far].flatMap((mini) => {
+  const lines = [...near, ...far].map((mini) => {
     const isPicked = picks.includes(mini.id);
     const words =
       mini.conc && mini.concOn ? `concentrates on ${mini.concOn}` : area ? "" : `${distFt(by, mini)} ft away`;
     const label = isPicked ? "Leave out" : area ? "Take in" : "Pick";
     const pick = button(label, () => take(w, picked(aim, mini.id)), "small");
     pick.ariaLabel = `${label} ${mini.name}`;
-    const line = namedLine(mini.name, words, pick);
-    return isPicked && isCoveredSave(opt) ? [line, coverOf(w, aim, mini)] : [line];
+    return namedLine(mini.name, words, isPicked && isCoveredSave(opt) ? coverOf(w, aim, mini) : null, pick);
   });
   const go = button(
     picks.length ? rollWords(aim, board.minis) : area ? "Nobody is in it" : "Pick a target",
@@ -134,7 +133,7 @@ function aimPart(w: Cockpit, by: Mini, aim: Aim): HTMLElement {
 /** What stands between an area's origin and somebody in it: only the DM sees that. */
 function coverOf(w: Cockpit, aim: Aim, { id, name }: Mini): HTMLElement {
   const { covers = {} } = aim;
-  return coverPart(covers[id] ?? 0, name, (cover) => take(w, { ...aim, covers: { ...covers, [id]: cover } }));
+  return coverButton(covers[id] ?? 0, name, (cover) => take(w, { ...aim, covers: { ...covers, [id]: cover } }));
 }
 
 /** How an attack is struck: as the board shows it, or as the DM says. */

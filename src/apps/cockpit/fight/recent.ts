@@ -1,27 +1,29 @@
 // What happened just now, with a way to take it back.
 
-import { button, el, h } from "../../../core/elements";
+import { button, el, row } from "../../../core/elements";
 import { findById } from "../../../core/read";
 import { namedLine } from "../../shared/parts";
 import { undoable } from "../ledger";
 import type { Act, Cockpit } from "../types";
 import { rolledLately } from "./answers";
 import { BEGINS } from "./begin";
-import { coverPart, stancePart } from "./stance";
+import { coverButton, stancePart } from "./stance";
 
 const LINES = 6;
 const OWN_ROLLS = 3; // of these at most: whoever plays with the dice pushes nothing else away
 
 /** How the last blow was struck, as long as the DM can still change it. */
 function howPart({ desk, say }: Cockpit, { opt, targets }: Act): HTMLElement[] {
-  return targets.map(({ id, mode = "", cover = 0 }, at) => {
-    const name = findById(desk.board.minis, id)?.name ?? "";
-    if (opt.kind === "save") {
-      const part = coverPart(cover, name, (now) => say(desk.anew(at, { cover: now })));
-      return h("div", { class: "ck-stance" }, [targets.length > 1 && el("small", null, name), part]);
-    }
-    return stancePart({ mode, cover }, name, (how) => say(desk.anew(at, how)));
-  });
+  const nameOf = (id: string) => findById(desk.board.minis, id)?.name ?? "";
+  if (opt.kind === "save") {
+    const covers = targets.map(({ id, cover = 0 }, at) =>
+      coverButton(cover, nameOf(id), (now) => say(desk.anew(at, { cover: now })), nameOf(id)),
+    );
+    return [row(...covers)];
+  }
+  return targets.map(({ id, mode = "", cover = 0 }, at) =>
+    stancePart({ mode, cover }, nameOf(id), (how) => say(desk.anew(at, how))),
+  );
 }
 
 /** The last few things that happened, the newest first. */
