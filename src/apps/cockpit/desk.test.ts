@@ -323,6 +323,21 @@ test.each([
   expect([goblin!.hp, goblin!.defeated]).toEqual([10, undefined]);
 });
 
+test("a player's spell is countered also when it is through, and by the 2024 rules its slot is back", async () => {
+  const t = await fight("pc:Tam");
+  t.dice(1);
+  const { id } = t.request("s:hold-person", { targets: ["goblin"], upcast: 2 });
+  const conds = () => t.desk.board.minis[1]!.conds?.map((entry) => entry.id) ?? [];
+  expect(conds()).toEqual(["paralyzed"]);
+  t.said();
+  const opt = { id: "s:counterspell", name: "Counterspell", slot: "reaction", kind: "effect", range: null } as const;
+  const counter = { ...opt, dmg: [], text: "" };
+  expect(t.desk.use({ by: "lich", opt: counter, targets: ["pc:Tam"], area: null })).toBe("");
+  t.desk.fill(t.desk.pending()[0]!.act.id, 0, { hit: true });
+  expect([conds(), t.desk.board.combat!.turn!.action]).toEqual([[], 0]);
+  expect(t.said("act:res")).toMatchObject([{ id, applied: false, back: true }]);
+});
+
 test("what a player rolls unasked is told, and initiative gives a place in the fight once", async () => {
   const t = await fight("goblin");
   const mini = { id: "pc:Mira", name: "Mira", cells: 1 as const, color: "#888888", gx: 5.5, gy: 0.5 };

@@ -64,8 +64,8 @@ export interface Act {
 }
 
 /**
- * An offer waits for the DM to take it up. Everything is paid in the one step from "begun" to "accepted". A blow that has been
- * "struck" counts, and the DM can still change how.
+ * An offer waits for the DM to take it up. Everything is paid in the one step from "begun" to "accepted". A blow or a spell
+ * that is "struck" counts, and the DM can still change how, or somebody counter it.
  */
 export type ActStage = "offered" | "begun" | "accepted" | "struck" | "final";
 

@@ -135,11 +135,20 @@ export function createKeeper(
     commit(joined({ ...deed, text: deed.text ?? `${nameOf(act.by)}: ${act.opt.name}.` }, ...countered(deed)));
   }
 
-  /** A blow in a fight is not final at once: until the next act its phone hears no more than that it counts. */
+  /** Whether the DM can still change an act, or somebody else counter it. */
+  const isOpen = (act: Act) => {
+    const { opt, targets } = act;
+    const isSpell = opt.id.startsWith("s:") && opt.id !== COUNTERS && opt.slot !== "reaction";
+    return isBlow(act) || (isSpell && !(targets.length && targets.every(({ out }) => out)));
+  };
+
+  /**
+   * A blow or a spell in a fight is not final at once: until the next act its phone hears no more than that it counts.
+   */
   function held(was: Act, deed: Deed): Deed {
     const isThis = ({ id }: { id: string }) => id === was.id;
     const done = deed.acts?.find(isThis);
-    if (done?.state !== "final" || !isBlow(done) || !board.combat?.active) return deed;
+    if (done?.state !== "final" || !isOpen(done) || !board.combat?.active) return deed;
     const told = deed.answers?.find(isThis);
     const notes = (deed.prompts ?? []).flatMap(({ id, msg }) => (msg.t === "hit:note" ? id : []));
     const line = deed.board?.length ? {} : { line: deed.text ?? "" };
@@ -153,13 +162,19 @@ export function createKeeper(
     };
   }
 
-  function changeable(): { act: Act; step: Step } | null {
+  /** The last act, while it is open. */
+  function lastOpen(): { act: Act; step: Step } | null {
     const act = ledger.acts.findLast(({ state }) => state === "struck");
     const own = act && ledger.steps.findLast(({ acts, undone }) => !undone && acts?.includes(act.id));
     const step = own && undoable(ledger, own.id);
     // What a player has taken already is made good by hand.
     const isTaken = ledger.prompts.some(({ id, took }) => took && act?.notes?.includes(id));
     return act && step && !isTaken ? { act, step } : null;
+  }
+
+  function changeable(): { act: Act; step: Step } | null {
+    const last = lastOpen();
+    return last && isBlow(last.act) ? last : null;
   }
 
   function anew(at: number, how: Stance): string {
@@ -175,9 +190,9 @@ export function createKeeper(
     return commit(joined(back, { acts: [{ ...next, again: (act.again ?? 0) + 1 }] }));
   }
 
-  /** Makes blows final that nobody can change any more. */
+  /** Makes final what nobody can change any more. */
   function settle(): void {
-    const last = changeable()?.act.id;
+    const last = lastOpen()?.act.id;
     const over = ledger.acts.filter(({ id, state }) => state === "struck" && id !== last);
     if (!over.length) return;
     const acts = over.map(({ was: _, ...act }): Act => ({ ...act, state: "final" }));

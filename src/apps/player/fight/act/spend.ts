@@ -44,14 +44,21 @@ function payOnce(id: string, cost: UseCost, opt: Option | null): void {
 
 const returned = keptList<string>("returned", 100, (id) => typeof id === "string");
 
-/** Settles what an answer means for the sheet: the act is paid once, and given back once when the DM took it back. */
+/**
+ * Settles what an answer means for the sheet: the act is paid once, and given back once when the DM took it back. Nobody
+ * concentrates on a spell that did not come about.
+ */
 export function settleCost(
-  { id, back }: Pick<MessageOf<"act:res">, "id" | "back">,
+  { id, back, applied }: Pick<MessageOf<"act:res">, "id" | "back" | "applied">,
   cost: UseCost,
   opt: Option | null,
 ): void {
   payOnce(id, cost, opt);
-  if (!back || !char || !opt) return;
+  if (applied !== false || !char || !opt) return;
+  if (!back) {
+    if (opt.concentration && char.concentration === sheetName(opt)) spendOnSheet({}, opt, -1);
+    return;
+  }
   const ids = returned.read(char.id);
   if (ids.includes(id)) return;
   returned.write(char.id, [...ids, id]);
