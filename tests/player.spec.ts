@@ -212,6 +212,11 @@ test("a phone that nobody has named asks who is playing, and tells the table", a
   await expect(field).toBeFocused();
   await page.keyboard.press("Escape");
   await page.keyboard.press("Escape");
+  const beneath = page.getByRole("dialog", { includeHidden: true }).filter({ hasText: "ready-made hero" });
+  await expect(beneath).toHaveCount(1);
+  await page.evaluate(() => history.back());
+  await page.waitForTimeout(300);
+  await expect(beneath).toHaveCount(1);
   await field.fill("   ");
   await gate.getByRole("button", { name: "Join the table" }).tap();
   await expect(gate.getByRole("alert")).toHaveText("type a name first");

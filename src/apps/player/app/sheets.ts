@@ -293,11 +293,21 @@ function disarmBack(): void {
   if (entryMark() === "open") history.replaceState({ [MARK]: "spent" }, "");
 }
 
+/** A dialog of the browser's own lies over every sheet, and may stay; false when none is open. */
+function askDialog(): boolean {
+  const dialog = document.querySelector<HTMLDialogElement>("dialog[open]");
+  if (dialog?.dispatchEvent(new Event("cancel", { cancelable: true }))) dialog.close();
+  return dialog !== null;
+}
+
+/** Closes the box for typed dice, which lies over all else, or a dialog; false when neither is open. */
+const closeOver = () => cancelOpen() || askDialog();
+
 addEventListener("popstate", () => {
   if (!isArmed) return;
   isArmed = false;
   if (!stack.length) return;
-  if (!cancelOpen()) sheetBack(); // a box for typed dice lies over every sheet
+  if (!closeOver()) sheetBack();
   writeEntry(); // the next Back may follow at once
 });
 
@@ -305,14 +315,14 @@ addEventListener("popstate", () => {
 
 const backHandlers: (() => boolean)[] = [];
 
-/** Registers what Back closes when neither the dice box nor a sheet is open; `fn` answers whether it did. Newest first. */
+/** Registers what Back closes when nothing lies open over the page; `fn` answers whether it did. Newest first. */
 export function onBack(fn: () => boolean): void {
   backHandlers.unshift(fn);
 }
 
 /** Back from the native shell, one step at a time; false when nothing was open. The page offers it as `__jwBack`. */
 export function handleBack(): boolean {
-  if (cancelOpen()) return true;
+  if (closeOver()) return true;
   if (stack.length) {
     sheetBack();
     return true;
