@@ -17,7 +17,7 @@ type Box = typeof import("./physdice/box");
 
 let box: Box | null = null;
 
-/** The box comes once the page stands: few players roll real dice, and nobody does so at once. */
+/** The box comes once the page stands: few players roll real dice. Who does has it at once, before the table may go away. */
 async function loadBox(): Promise<Box> {
   box ??= await loadLate(() => import("./physdice/box"), "obtainDice");
   return box;
@@ -25,7 +25,9 @@ async function loadBox(): Promise<Box> {
 
 const OPENING = 4000; // ms, also on a slow phone
 
-if (globalThis.document) setTimeout(() => loadBox().catch(() => {}), OPENING); // the first roll tries again, and says so
+if (globalThis.document) {
+  setTimeout(() => loadBox().catch(() => {}), isPhysical() ? 0 : OPENING); // the first roll tries again, and says so
+}
 
 /** Opens the entry box and cancels one that is open. Null also when it could not be loaded. */
 export async function obtainDice(parsed: DiceSource, opts: BoxOptions = {}): Promise<EntryAnswer> {
