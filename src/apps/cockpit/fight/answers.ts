@@ -151,7 +151,7 @@ export function answersPart(w: Cockpit): { first: HTMLElement[]; later: HTMLElem
       ...brief.flatMap((p) => waiting(w, p)),
       ...acts.flatMap(({ act, own }) => [...actPart(w, act), ...own.flatMap((p) => waiting(w, p))]),
     ],
-    later: later.length ? [el("h3", null, "Players have in hand"), ...later] : [],
+    later: later.length ? [el("h3", null, "Still open on the players' phones"), ...later] : [],
   };
 }
 

@@ -173,7 +173,10 @@ function turn(w: Cockpit): Drawn {
       say(desk.commit(callOff(desk.ledger.prompts, desk.scene(), Date.now())) || "Nobody has to roll any more");
       w.paint();
     };
-    return [wide("Cancel", cancel, ""), wide(missing ? `Begin without ${missing}` : "Begin", start, "primary")];
+    return [
+      wide("Cancel", cancel, ""),
+      wide(missing ? `Begin now · ${missing} still to roll` : "Begin", start, "primary"),
+    ];
   }
   const standing = minis.filter(isStanding);
   const hasFoes = standing.some((mini) => standing.some((other) => hostile(mini, other)));
