@@ -155,7 +155,6 @@ test("an evening by keyboard: saved, taken back, written down, and brought back 
   await press(page, "Begin");
   await expect(scene(page)).toBeFocused();
   const first = await scene(page).textContent();
-  await expect(page.locator(".so-settling")).toHaveCount(0);
   for (const key of ["Tab", "Tab", "Tab", "Enter"]) await page.keyboard.press(key); // the third choice
   await expect(scene(page)).not.toHaveText(first ?? "");
   await expect(scene(page)).toBeFocused();

@@ -11,7 +11,7 @@ import type { Adventure } from "./format";
 import { returnToPlayer } from "./hero";
 import { openSaves } from "./playsheets";
 import { playState } from "./playstate";
-import { doRewind, forced, isSettled, throwing } from "./playsteps";
+import { doRewind, forced, throwing } from "./playsteps";
 import { canRewind, deathSave, wake } from "./rests";
 import type { RunRecord } from "./run";
 import { heroOfRun } from "./runs";
@@ -92,7 +92,7 @@ function fallen(run: RunRecord): HTMLElement {
     "Your story ends here",
     el("p", null, `${run.stats.name} has fallen. The adventure is over - unless you load a save${way}.`),
     h("div", { class: "jw-row" }, [
-      canRewind(run) && button("Take back the last choice", () => isSettled() && doRewind(), "primary"),
+      canRewind(run) && button("Take back the last choice", () => !playState.busy && doRewind(), "primary"),
       !S.playtest && button("Load a save", openSaves),
       again(run, "Start over"),
       toJournal(),

@@ -8,7 +8,7 @@ import { applyEffects } from "./engine";
 import type { Adventure } from "./format";
 import { act, type HeroOption, heroOptions } from "./heroturn";
 import { playState } from "./playstate";
-import { arrive, forced, go, isSettled, saveSoon, throwing } from "./playsteps";
+import { arrive, forced, go, saveSoon, throwing } from "./playsteps";
 import type { RunRecord } from "./run";
 import { meter, rollLine } from "./ui";
 
@@ -170,7 +170,7 @@ function perform({ type, index, key }: HeroOption, run: RunRecord, adventure: Ad
 
 function continueButton(run: RunRecord, adventure: Adventure): HTMLElement {
   const goOn = () => {
-    if (!isSettled()) return;
+    if (playState.busy) return;
     const end = conclude(run, adventure, applyEffects);
     if (!end) return;
     if (!end.dead) {

@@ -16,7 +16,7 @@ import { checkName, checkText, monstersText } from "./grammar";
 import { heroBar, heroSheetBody } from "./herosheet";
 import { openFlags, openItems, openNote, openRest, openSaves } from "./playsheets";
 import { clearLast, playState, type StepTold } from "./playstate";
-import { arrive, doRewind, forced, go, isSettled, saveSoon, throwing } from "./playsteps";
+import { arrive, doRewind, forced, go, saveSoon, throwing } from "./playsteps";
 import { whenMonsters } from "./reading";
 import { canRest, canRewind } from "./rests";
 import type { Force, PendingCheck, RunRecord } from "./run";
@@ -133,7 +133,7 @@ function continueButton(run: RunRecord, { to, events, roll, name }: PendingCheck
   const made = button(
     "Continue",
     () => {
-      if (!isSettled()) return;
+      if (playState.busy) return;
       delete run.pending;
       go(to, events, { name, roll });
       changed();
@@ -189,7 +189,7 @@ function choiceButton(
 /** Takes a choice. A check is rolled and saved at once, and its outcome taken with "Continue". */
 async function choose(index: number): Promise<void> {
   const { run, adv } = S;
-  if (!run || !adv || !isSettled()) return;
+  if (!run || !adv || playState.busy) return;
   const taken = take(run, adv, index, { force: forced() });
   if (taken.kind === "blocked") toast(taken.reason, { kind: "warn" });
   else if (taken.kind === "move") go(taken.to, taken.events);
@@ -228,7 +228,7 @@ async function beginFight(run: RunRecord, adv: Adventure, choice: OfferedChoice[
 // ---------------------------------------------------------------- tools
 
 function tools(run: RunRecord, adv: Adventure): HTMLElement {
-  const rewind = run.story && button("Take back last choice", () => isSettled() && doRewind());
+  const rewind = run.story && button("Take back last choice", () => !playState.busy && doRewind());
   if (rewind) rewind.disabled = !canRewind(run);
   const offered: Child[] = [
     (canRest(run, adv, "short") || canRest(run, adv, "long")) && button("Rest", openRest),

@@ -1,4 +1,5 @@
 // The steps that every screen of the Play tab takes: change the run, save it, draw it.
+import { swapped } from "../../core/taps";
 import type { ThrownRoll } from "../../feel/tray";
 import { throwDice } from "../shared/rollcard";
 import { shell, toast } from "../shared/shell";
@@ -11,26 +12,10 @@ import { saveCurrent } from "./runs";
 
 // ---------------------------------------------------------------- what a step leads to
 
-/** The second tap of a double tap lands on what the first one brought. For so long nothing there can be pressed. */
-const SETTLE = 400; // ms
-
-let settling: ReturnType<typeof setTimeout> | undefined;
-
-/** Whether a press is meant for what shows, and nothing else is under way. */
-export function isSettled(): boolean {
-  return settling === undefined && !playState.busy;
-}
-
-/** Draws the tab where it stands, as after each turn of a fight. */
+/** Draws the tab where it stands, as after each turn of a fight. The second tap of a double tap is not meant for what it shows. */
 export function redraw(): void {
   changed();
-  const pane = shell()?.pane("play");
-  pane?.classList.add("so-settling");
-  clearTimeout(settling);
-  settling = setTimeout(() => {
-    settling = undefined;
-    pane?.classList.remove("so-settling");
-  }, SETTLE);
+  swapped();
 }
 
 /** Draws a new page from its top. The focus leaves the choice taken, or it would stand on a choice that nobody has read. */
@@ -80,7 +65,7 @@ export function go(to: string, events: EffectEvent[], card: StepTold["card"] = n
  * the roll to show, or null.
  */
 export async function throwing(step: () => { roll: ThrownRoll; kind: string } | null): Promise<void> {
-  if (!isSettled() || !S.run) return;
+  if (playState.busy || !S.run) return;
   playState.busy = true;
   try {
     const thrown = step();
