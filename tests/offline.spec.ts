@@ -140,7 +140,7 @@ test("an update comes whole or not at all", async ({ open }) => {
   site.failing.set(main, 503);
   expect(await statusOf(`${main}?again=1`)).toBe(200); // from the copy
   site.failing.set(sheet, 404);
-  expect(await statusOf(sheet)).toBe(404); // as the server says
+  expect(await statusOf(`${sheet}?again=1`)).toBe(404); // as the server says
   expect(await statusOf(sheet, "POST")).toBe(404);
 
   site.failing.clear();
