@@ -196,6 +196,19 @@ test("a locked map stays as it is, whatever touches it, and a second's hold open
   await expect(page.getByRole("button", { name: "Show Bone grid" })).toBeVisible();
 });
 
+test("two windows keep each other's maps, also when they do not hear of each other", async ({ open }) => {
+  const before = (page: Page) => page.addInitScript(() => Reflect.deleteProperty(globalThis, "BroadcastChannel"));
+  const first = await openMap(open, { before });
+  const second = await openMap(open, { before, context: first.context() });
+  for (const page of [first, second]) {
+    await press(page, "Blank grid");
+    await press(page, "Show it");
+    await expect(page.getByRole("region", { name: "Showing Bone grid" })).toBeVisible();
+  }
+  await first.reload();
+  await expect(first.locator(".mp-map")).toHaveCount(2);
+});
+
 test("what other apps hand over joins the library behind a map that shows", async ({ open }) => {
   const page = await openMap(open, { before: (page) => addShell(page, { inbox: { silent: true } }) });
   await press(page, "Blank grid");

@@ -6,8 +6,8 @@ import type { Failure, Outcome } from "../../core/outcome";
 import { cleanList } from "../../core/read";
 import { merge, same, takeOver } from "../shared/merge";
 import { openStore } from "../shared/store";
+import { otherWindows } from "../shared/windows";
 import { cleanCampaign, freshId } from "./records";
-import { onOthers, tellOthers } from "./store/others";
 import { forgetPart, notedParts, notePart, onParting } from "./store/parting";
 import { type CampaignData, mergeParts, nothing, PARTS, type Part, READERS } from "./store/parts";
 import { replaceAll } from "./store/replace";
@@ -36,6 +36,7 @@ const UNREAD =
 export const S: DmState = { campaigns: [], active: "", ...nothing() };
 
 const store = openStore("dm");
+const others = otherWindows("dm");
 
 // ---------------------------------------------------------------- who is told
 
@@ -180,7 +181,7 @@ async function write(part: Part): Promise<boolean> {
   if (!told(outcome)) return false;
   if (S.active !== active || written === undefined) return true;
   seen.set(part, written);
-  tellOthers(key);
+  others.tell(key);
   if (edited.get(part) === edit) {
     edited.delete(part);
     forgetPart(key);
@@ -252,7 +253,7 @@ async function refreshList(): Promise<void> {
   changed(isGone);
 }
 
-onOthers((key) => {
+others.hear((key) => {
   if (!key || key === "campaigns") void refreshList();
   for (const part of PARTS) if (!key || key === "campaigns" || key === keyOf(part)) void refresh(part);
 });
@@ -264,7 +265,7 @@ async function landPartings(): Promise<void> {
     const landed = part && (await store.change(key, (stored) => mergeParts(part, was, stored, is)));
     if (landed && !landed.ok) continue;
     forgetPart(key, name);
-    tellOthers(key);
+    others.tell(key);
     if (part && key === keyOf(part)) await refresh(part);
   }
 }
@@ -291,7 +292,7 @@ async function keepList(campaigns: Campaign[]): Promise<boolean> {
   });
   if (!told(outcome)) return false;
   S.campaigns = list;
-  tellOthers("campaigns");
+  others.tell("campaigns");
   return true;
 }
 
@@ -379,7 +380,7 @@ export async function restoreAll(data: Readonly<Record<string, unknown>>): Promi
     return false;
   }
   for (const { key, name } of notedParts()) forgetPart(key, name);
-  tellOthers("campaigns");
+  others.tell("campaigns");
   await init();
   changed(true);
   return true;

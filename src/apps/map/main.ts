@@ -12,7 +12,7 @@ import { addIcons } from "./glyphs";
 import { back, mapShows, steps } from "./layers";
 import * as library from "./library";
 import * as scenes from "./scenes";
-import { load } from "./store";
+import { load, onNews } from "./store";
 
 const BLURB =
   "The battle map on the table, at a true one-inch grid: any map picture, fullscreen and bright, calibrated so a square fits a 28 mm mini, with measuring templates at true scale. No tokens, no fog - the minis are real.";
@@ -62,6 +62,10 @@ frame.actions.append(info);
 
 frame.onTab((id) => {
   if (id !== "connect") connect.forgetReturn();
+});
+onNews(() => {
+  const showing = frame.current();
+  if (showing) frame.rerender(showing);
 });
 // A browser may show this page again as it was when it left for the table.
 addEventListener("pageshow", ({ persisted }) => {

@@ -1,4 +1,5 @@
-// The Map app's records: read once at the start, then changed in memory and written at once, a whole list at a time.
+// The Map app's records: read once at the start, then changed in memory and written at once, a whole list at a time, with what
+// other windows have changed in it since.
 // When a write fails the answer says why, and the change still holds until the page closes. Nothing rejects. Each list is
 // read with the key-value store's `read`, so that one that cannot be read is never written over.
 import { newId } from "../../core/chance";
@@ -6,7 +7,9 @@ import type { Choices } from "../../core/fields";
 import type { Failure, Outcome, Success } from "../../core/outcome";
 import { cleanList, dictionary, findById, record } from "../../core/read";
 import { readSamples, type SampleEntry } from "../../core/samplemaps";
+import { merge, same, takeOver } from "../shared/merge";
 import { openStore } from "../shared/store";
+import { otherWindows } from "../shared/windows";
 import * as blobs from "./blobs";
 import type { TakenPicture } from "./images";
 import { DEFAULT_PREFS, mergePrefs, readMap, readProfile, readScene, sampleId, sampleRecord } from "./store/readers";
@@ -35,6 +38,7 @@ interface Kept {
 }
 
 const kv = openStore("map");
+const others = otherWindows("map");
 const kept: Kept = {
   maps: [],
   scenes: [],
@@ -47,6 +51,71 @@ const kept: Kept = {
 const OK: Outcome = { ok: true };
 const EVERY = Number.POSITIVE_INFINITY;
 
+// ---------------------------------------------------------------- shared with other windows
+
+/** Each value that is written whole, made safe. */
+const READERS = {
+  maps: (stored: unknown) => cleanList(stored, EVERY, readMap),
+  scenes: (stored: unknown) => cleanList(stored, EVERY, readScene),
+  profiles: (stored: unknown) => {
+    const { list, active } = record(stored);
+    const choices = Object.entries(record(active)).filter((one): one is [string, string] => typeof one[1] === "string");
+    return { profiles: cleanList(list, EVERY, readProfile), active: dictionary(choices) };
+  },
+  prefs: mergePrefs,
+};
+
+type Shared = keyof typeof READERS;
+
+/** What this window last read or wrote of each. */
+const seen = new Map<Shared, unknown>();
+
+/** A value as it is to be stored. */
+function lasting(key: Shared): unknown {
+  if (key === "maps") return kept.maps.filter(({ id }) => !fleeting.has(id));
+  return key === "profiles" ? { list: kept.profiles, active: kept.active } : kept[key];
+}
+
+/** Takes in what another window has stored, beside what was changed here; whether there was anything. */
+function takeIn(key: Shared, stored: unknown): boolean {
+  const before = seen.get(key) ?? null;
+  if (same(before, stored)) return false;
+  const read = READERS[key];
+  const fresh = merge<unknown>(read(before), read(lasting(key)), read(stored));
+  seen.set(key, stored);
+  if (key === "profiles") Object.assign(kept, takeOver({ profiles: kept.profiles, active: kept.active }, fresh));
+  else if (key === "maps")
+    takeOver(kept.maps, [...kept.maps.filter(({ id }) => fleeting.has(id)), ...(fresh as MapRecord[])]);
+  else takeOver<unknown>(kept[key], fresh);
+  return true;
+}
+
+async function write(key: Shared): Promise<Outcome> {
+  let written: unknown;
+  const done = await kv.change(key, (stored) => {
+    takeIn(key, stored);
+    written = structuredClone(lasting(key));
+    return written;
+  });
+  if (!done.ok) return done;
+  seen.set(key, written);
+  others.tell(key);
+  return OK;
+}
+
+/** Calls `fn` whenever another window has changed something. */
+export function onNews(fn: () => void): void {
+  others.hear(async (told) => {
+    let isNews = false;
+    for (const key of Object.keys(READERS) as Shared[]) {
+      if (told && told !== key) continue;
+      const got = await kv.read(key);
+      if (got.ok && takeIn(key, got.value)) isNews = true;
+    }
+    if (isNews) fn();
+  });
+}
+
 // ---------------------------------------------------------------- reading
 
 /** Reads everything and, once on a device, puts the sample maps into the library. Not ok when something could not be read. */
@@ -55,16 +124,14 @@ export async function load(): Promise<Outcome> {
   const reading = Promise.all(keys.map((key) => kv.read(key)));
   const [read, samples] = await Promise.all([reading, readSamples(), blobs.ready()]);
   const [maps, scenes, profiles, prefs, seeded] = read.map((one) => (one.ok ? one.value : null));
-  const { list, active } = record(profiles);
-  const choices = Object.entries(record(active)).filter((one): one is [string, string] => typeof one[1] === "string");
   Object.assign(kept, {
-    maps: cleanList(maps, EVERY, readMap),
-    scenes: cleanList(scenes, EVERY, readScene),
-    profiles: cleanList(list, EVERY, readProfile),
-    active: dictionary(choices),
+    maps: READERS.maps(maps),
+    scenes: READERS.scenes(scenes),
+    ...READERS.profiles(profiles),
     prefs: mergePrefs(prefs),
     samples,
   });
+  for (const [key, value] of Object.entries({ maps, scenes, profiles, prefs })) seen.set(key as Shared, value);
 
   const failure = read.find((one) => !one.ok);
   if (!failure && !seeded && samples.length) {
@@ -104,8 +171,7 @@ const fleeting = new Set<string>();
 
 async function saveMaps(): Promise<Outcome> {
   const gone = [...leaving];
-  const lasting = kept.maps.filter(({ id }) => !fleeting.has(id));
-  const written = await kv.set("maps", lasting);
+  const written = await write("maps");
   if (!written.ok) return written;
   for (const id of gone) {
     leaving.delete(id);
@@ -115,7 +181,7 @@ async function saveMaps(): Promise<Outcome> {
   return OK;
 }
 
-const saveScenes = () => kv.set("scenes", kept.scenes);
+const saveScenes = () => write("scenes");
 
 /** Takes a map out of every scene; false when it was in none. */
 function leaveScenes(id: string): boolean {
@@ -246,7 +312,7 @@ export function swap(list: unknown[], at: number, by: -1 | 1): boolean {
 
 // ---------------------------------------------------------------- calibrations and preferences
 
-const saveProfiles = () => kv.set("profiles", { list: kept.profiles, active: kept.active });
+const saveProfiles = () => write("profiles");
 
 /** Every saved calibration. */
 export function profiles(): CalibrationProfile[] {
@@ -287,5 +353,5 @@ export function prefs(): MapPrefs {
 
 /** Writes the preferences. */
 export function savePrefs(): Promise<Outcome> {
-  return kv.set("prefs", kept.prefs);
+  return write("prefs");
 }
