@@ -1,13 +1,13 @@
 import { gzipSync } from "node:zlib";
 import { expect, test } from "./page";
 
-/** `kb` of script, compressed, once everything has come that a page loads by itself. */
+/** `kb` of script, compressed, once everything has come that a page loads by itself: on a busy machine also what waits 4 s. */
 const pages = [
   { path: "/", title: "Kestrelon · Player", kb: 160 },
   { path: "/player.html", title: "Kestrelon · Player", kb: 160 },
-  { path: "/dm.html", title: "Kestrelon DM", kb: 115 },
-  { path: "/map.html", title: "Kestrelon Map" },
-  { path: "/solo.html", title: "Kestrelon Solo" },
+  { path: "/dm.html", title: "Kestrelon DM", kb: 118 },
+  { path: "/map.html", title: "Kestrelon Map", kb: 64 },
+  { path: "/solo.html", title: "Kestrelon Solo", kb: 64 },
   { path: "/codex.html", title: "Kestrelon Codex", kb: 70 },
   { path: "/connect.html", title: "Kestrelon — Join a table" },
 ];
