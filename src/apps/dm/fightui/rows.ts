@@ -1,6 +1,7 @@
 // The rows of the order of battle. One is made anew only when something in it has changed.
 import { crText } from "../../../catalogue/data";
 import { button, el, h, iconButton } from "../../../core/elements";
+import { longPress } from "../../../core/hold";
 import { keepDrawn } from "../../../core/repaint";
 import { shell, wide } from "../../shared/shell";
 import { byId, current, move } from "../fight";
@@ -8,7 +9,6 @@ import { askInit, openMonster, rowMenu } from "../fightactions";
 import { commit, desk } from "../fightdesk";
 import { S } from "../store";
 import type { Combatant, FightRecord } from "../types";
-import { longPress } from "../ui";
 
 /** How a row stands on the screen just now. */
 interface Place {

@@ -1,6 +1,7 @@
 // Class skills and expertise. Whatever else makes a skill proficient is shown, and no class pick is spent on it.
 import { SKILLS, type Skill } from "../../../catalogue/data";
 import { button, card, el, h, hint, pressable } from "../../../core/elements";
+import { secondPress } from "../../../core/hold";
 import { counted } from "../../../core/words";
 import { EXPERTISE_ID } from "../../../rules/expertise";
 import { nameKey, skillName } from "../../../rules/grants";
@@ -92,10 +93,7 @@ function skillRow(s: Sheet, { id, name }: Skill, hasExpertise: boolean): HTMLEle
   if (!hasExpertise) return made;
 
   const setExpertise = () => toggleExpertise(s, id, isTrained);
-  made.addEventListener("contextmenu", (event) => {
-    event.preventDefault(); // a long press on a touch screen, too
-    setExpertise();
-  });
+  secondPress(made, setExpertise);
   if (isTrained) {
     const chip = button("Expertise", setExpertise, "small");
     chip.ariaPressed = `${isExpert}`;
