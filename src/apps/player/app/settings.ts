@@ -86,6 +86,10 @@ function switches(): HTMLElement[] {
   const thrown = reducedMotion()
     ? "Your device asks for reduced motion, so results show without the throw."
     : "Every roll tumbles onto the screen and lands on what you rolled. Tap to skip.";
+  const buzzes =
+    "vibrate" in navigator
+      ? "A buzz on each bounce, a crit, a hit and your turn."
+      : "This browser cannot make the device vibrate. On an iPhone none can.";
   const soundOn = (on: boolean) => {
     setPref("diceSound", on);
     if (on) sound("settle");
@@ -103,7 +107,7 @@ function switches(): HTMLElement[] {
       "Dice clatter, crits, hits and healing. Made on the device, nothing downloaded.",
     ),
     volume(),
-    felt("Vibration", pref("haptics"), hapticsOn, "A buzz on each bounce, a crit, a hit and your turn."),
+    felt("Vibration", pref("haptics"), hapticsOn, buzzes),
     felt("Physical dice", isPhysical(), setPhysical, "Roll your own dice and type what they show; the app adds it up."),
   ];
 }
