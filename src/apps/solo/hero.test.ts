@@ -1,19 +1,34 @@
 import { readFileSync } from "node:fs";
 import { beforeAll, expect, test, vi } from "vitest";
+import { type Hero, heroSheet } from "../../../tests/heroes";
 import { PREGENS } from "../../character/pregens";
 import type { InventoryEntry } from "../../character/types";
+import { scores } from "../../rules/sheet.fixture";
 import { conclude, startFight } from "./combat";
 import { applyEffects, enterScene, newRun, take } from "./engine";
 import { emptyAdventure } from "./format";
 import { derive, goldOf, type HeroStats, readCharacter, returnToPlayer, spellShape } from "./hero";
 import { heroStats } from "./hero.fixture";
-import { act } from "./heroturn";
+import { act, heroOptions } from "./heroturn";
 import { parseMarkdown } from "./markdown";
 import { QUICK_CLASSES, quickHero } from "./quickhero";
+import { longRest } from "./rests";
 
 beforeAll(() => {
   vi.stubGlobal("fetch", async (path: string) => new Response(readFileSync(path)));
 });
+
+const probe = () =>
+  parseMarkdown(`# Probe
+id: probe | level: 1 | author: T | start: a
+## @monster Dummy
+stats: size Medium | type Construct | ac 12 | hp 11 | speed 0 ft. | cr 1/4
+abilities: str 10 | dex 10 | con 10 | int 10 | wis 10 | cha 10
+- attack: Slam | +3 | 1d4 bludgeoning
+## a: Start
+Text.
+- [Look](#a) {check: Perception DC 12, fail: #a}
+- [Hit](#a) {fight: Dummy, effects: gold +25}`).adventure!;
 
 const quick = (cls: string, race = "Human", level = 1): Promise<HeroStats> => {
   const hero = quickHero({ cls, race });
@@ -97,6 +112,53 @@ test("a hero's numbers are those of the Player's sheet", async () => {
   ).rejects.toThrow("This hero's class is not in the rules this app carries (Pirate).");
 });
 
+test("spells that are granted are cast like chosen ones, with the Player's damage", async () => {
+  const acolyte: Omit<Hero, "mix"> = {
+    edition: "one",
+    background: "Acolyte",
+    featSpells: { "Magic Initiate": { ability: "wis", cantrips: ["Guidance"], spells: ["Cure Wounds"] } },
+    base: scores(8, 13, 14, 10, 12, 16),
+  };
+  const { char } = heroSheet({
+    ...acolyte,
+    mix: "Warlock 3 (Fiend Patron)",
+    choices: { "class:optfeat:warlock:ei": ["Pact of the Tome", "Agonizing Blast"] },
+    tomeSpells: { picks: { 0: ["Chill Touch"] } },
+    spells: { cantrips: ["Eldritch Blast"], prepared: ["Hex"], known: [], book: [], swaps: 0 },
+  });
+  const stats = await derive(char);
+  expect(stats.spellsOther).toEqual(["Hex", "Command", "Suggestion", "Guidance"]);
+  const adventure = probe();
+  const run = newRun(adventure, null, stats, { seed: 1 });
+  startFight(run, adventure, adventure.scenes.a!.choices[1]!, () => null);
+  run.hero.hp = 1;
+  const spells = () => heroOptions(run, adventure).filter(({ type }) => type === "cast");
+  expect(spells().map(({ label, detail }) => `${label}: ${detail}`)).toEqual([
+    "Eldritch Blast: cantrip, +5 to hit, 1d10+3 force",
+    "Burning Hands: level 1, Dexterity save DC 13, 3d6 fire, every foe",
+    "Scorching Ray: level 2, +5 to hit, 3 x 2d6 fire",
+    "Cure Wounds: level 1, heal 2d8+1",
+    "Chill Touch: cantrip, +5 to hit, 1d10 necrotic",
+  ]);
+  const cast = (name: string) => {
+    const { type, index } = spells().find(({ label }) => label === name)!;
+    return act(run, adventure, { type, index }).events.slice(0, 2);
+  };
+  run.hero.hp = 1;
+  expect(cast("Cure Wounds")).toMatchObject([{ text: "You cast Cure Wounds." }, { expr: "2d8+1" }]);
+  run.hero.hp = 1;
+  const healing = [{ text: "You cast Cure Wounds with a level 2 slot." }, { expr: "2d8+2d8+1" }];
+  expect(cast("Cure Wounds")).toMatchObject(healing);
+
+  const fighter = await derive(heroSheet({ ...acolyte, mix: "Fighter 1" }).char);
+  Object.assign(run, { stats: fighter });
+  run.hero.hp = 1;
+  expect(spells()).toMatchObject([{ label: "Cure Wounds", ok: false, why: "Used. A long rest restores it." }]);
+  longRest(run);
+  run.hero.hp = 1;
+  expect(spells()[0]?.ok).toBe(true);
+});
+
 test("spells are read from their own words", () => {
   const shape = (description: string, more: object = {}) =>
     spellShape({ name: "S", level: 1, casting_time: "1 action", description, ...more });
@@ -124,34 +186,25 @@ test("spells are read from their own words", () => {
 });
 
 test("the same seed plays the same story", async () => {
-  const { adventure } = parseMarkdown(`# Probe
-id: probe | level: 1 | author: T | start: a
-## @monster Dummy
-stats: size Medium | type Construct | ac 12 | hp 11 | speed 0 ft. | cr 1/4
-abilities: str 10 | dex 10 | con 10 | int 10 | wis 10 | cha 10
-- attack: Slam | +3 | 1d4 bludgeoning
-## a: Start
-Text.
-- [Look](#a) {check: Perception DC 12, fail: #a}
-- [Hit](#a) {fight: Dummy, effects: gold +25}`);
+  const adventure = probe();
   const stats = await quick("Fighter");
   const begin = () => {
-    const run = newRun(adventure!, null, stats, { seed: 1 });
-    enterScene(run, adventure!, "a");
+    const run = newRun(adventure, null, stats, { seed: 1 });
+    enterScene(run, adventure, "a");
     return run;
   };
-  expect(take(begin(), adventure!, 0)).toMatchObject({ roll: { expr: "1d20+3", rolls: [13], total: 16, ok: true } });
+  expect(take(begin(), adventure, 0)).toMatchObject({ roll: { expr: "1d20+3", rolls: [13], total: 16, ok: true } });
 
   const run = begin();
-  take(run, adventure!, 1);
-  startFight(run, adventure!, adventure!.scenes.a!.choices[1]!, () => null);
+  take(run, adventure, 1);
+  startFight(run, adventure, adventure.scenes.a!.choices[1]!, () => null);
   expect(run.fight?.order.map(({ init }) => init)).toEqual([15, 1]);
-  expect(act(run, adventure!, { type: "attack", index: 0 }).events).toMatchObject([
+  expect(act(run, adventure, { type: "attack", index: 0 }).events).toMatchObject([
     { expr: "1d20+5", rolls: [11], total: 16, vs: "AC 12", ok: true },
     { total: 11 },
     { text: "You win the fight." },
   ]);
-  conclude(run, adventure!, applyEffects);
+  conclude(run, adventure, applyEffects);
   expect([run.hero.xp, run.hero.gold]).toEqual([50, 25]);
 });
 

@@ -10,7 +10,8 @@ import { buildSheet, loadRefs } from "../../rules/sheet";
 import { nameMap } from "../../rules/tables/namemap";
 import type { Sheet } from "../../rules/types";
 import type { IdMap } from "./format";
-import { type SpellShape, spellShape } from "./hero/spells";
+import { heldSpells } from "./hero/held";
+import type { SpellShape } from "./hero/spells";
 
 export { readCharacter } from "./hero/character";
 export { returnToPlayer } from "./hero/return";
@@ -94,7 +95,7 @@ export async function derive(character: CharacterRecord): Promise<HeroStats> {
   }
   const caster = s.casting ?? s.pactMagic;
   const rows = spellsByName(spellRows, ch.edition || "classic");
-  const shapes = spellNames(ch).flatMap((name) => spellShape(rows.get(name.toLowerCase()), s.level) ?? []);
+  const shapes = heldSpells(s, ch, rows);
   return {
     name: ch.name,
     level: s.level,
@@ -171,12 +172,6 @@ function attacksOf(s: Sheet, ch: CharacterRecord): HeroAttack[] {
     magic: false,
   };
   return [...attacks, fists];
-}
-
-/** Every spell once, in the order of the lists. A spellbook counts only while nothing of it is prepared. */
-function spellNames({ spells }: CharacterRecord): string[] {
-  const { cantrips = [], prepared = [], known = [], book = [] } = spells ?? {};
-  return [...new Set([...cantrips, ...prepared, ...known, ...(prepared.length ? [] : book)])];
 }
 
 function slotsOf({ spellSlots, pactMagic }: Sheet): Pick<HeroStats, "slots" | "pact"> {

@@ -7,7 +7,7 @@ import { heal, useItem } from "./engine";
 import type { Adventure } from "./format";
 import type { SpellShape } from "./hero";
 import { castSpell, strike } from "./heroturn/blows";
-import { freeSlot, type HeroOption, heroOptions } from "./heroturn/options";
+import { freeSlot, type HeroOption, hasFreeCast, heroOptions } from "./heroturn/options";
 import type { Force, RunRecord } from "./run";
 
 export { freeSlot, type HeroOption, type HeroOptionType, heroOptions } from "./heroturn/options";
@@ -95,10 +95,12 @@ function perform(
   }
 }
 
-/** Spends the time and the slot, then casts. */
+/** Spends the time and a free cast or a slot, then casts. */
 function cast(run: RunRecord, spell: SpellShape, target: number | undefined, force: Force): void {
   fightOf(run).turnFlags[spell.time === "bonus" ? "bonus" : "action"] = true;
-  const slot = spell.level > 0 ? freeSlot(run, spell.level) : null;
+  const isFree = spell.level > 0 && hasFreeCast(run, spell);
+  const slot = spell.level > 0 && !isFree ? freeSlot(run, spell.level) : null;
+  if (isFree) run.hero.casts[spell.name] = (run.hero.casts[spell.name] ?? 0) + 1;
   if (slot !== null) run.hero.slotsUsed[slot]!++;
   say(run, "hero", `You cast ${spell.name}${slot === null ? "" : ` with a level ${slot} slot`}.`);
   castSpell(run, spell, slot === null ? 0 : slot - spell.level, target, force);

@@ -1,7 +1,7 @@
 // Rests, death saves outside a fight, and taking choices back.
 import { fmtMod } from "../../catalogue/data";
 import type { RestKind } from "../../core/bus/types";
-import { own } from "../../rules/tables/namemap";
+import { nameMap, own } from "../../rules/tables/namemap";
 import { type D20Outcome, type DiceOutcome, roll } from "./dice";
 import { heal, log, reachEnding, removeCond } from "./engine";
 import { rise, rollDeath } from "./engine/health";
@@ -41,6 +41,7 @@ export function shortRest(run: RunRecord): void {
   for (const key of ["rage", "secondWind", "layOnHands"] as const) {
     if (stats.features[key]?.per === "short") hero.uses[key] = 0;
   }
+  for (const { name, free } of stats.spells) if (free?.per === "short") delete hero.casts[name];
   if (stats.pact) hero.slotsUsed.fill(0);
   log(run, { t: "rest", kind: "short", text: "You take a short rest." });
 }
@@ -52,6 +53,7 @@ export function longRest(run: RunRecord): void {
   hero.temp = 0;
   hero.slotsUsed.fill(0);
   hero.uses = {};
+  hero.casts = nameMap();
   hero.hdLeft = Math.min(stats.level, hero.hdLeft + Math.max(1, Math.floor(stats.level / 2)));
   for (const cond of SLEPT_OFF) removeCond(run, cond);
   const text = "You take a long rest: hit points, spell slots and features restored.";

@@ -36,10 +36,12 @@ const stats = () =>
         kind: "heal",
         dice: "1d8",
         addMod: true,
+        mod: 1,
+        free: { max: 1, per: "short" },
       },
       {
         ...{ name: "Wave", level: 1, time: "action", upcast: null, cantripScale: false, kind: "save", dice: "2d8" },
-        ...{ type: "thunder", rays: 1, area: true, save: "con", half: true },
+        ...{ type: "thunder", rays: 1, more: 1, area: true, save: "con", half: true, dc: 11 },
       },
     ],
     slots: [0, 3, 0, 0, 0, 0, 0, 0, 0, 0],

@@ -61,6 +61,7 @@ export function freshHero(stats: HeroStats, rested = true): HeroState {
     conds: [],
     slotsUsed: Array(10).fill(0),
     uses: {},
+    casts: nameMap(),
     hdLeft: stats.level,
     dying: null,
     dead: false,

@@ -99,20 +99,30 @@ function readAttack(from: Loose): HeroAttack {
 }
 
 function readSpell(from: Loose): SpellShape {
+  const { max, per } = record(from.free);
   const common = {
     name: text(from.name, NAME),
     level: whole(from.level, 0, 9, 0),
     time: oneOf(["action", "bonus"] as const, from.time) ?? null,
     upcast: text(from.upcast, 40) || null,
     cantripScale: from.cantripScale === true,
+    ...(isRecord(from.free) && { free: { max: amount(max), per: oneOf(["short", "long"] as const, per) ?? "long" } }),
   };
   const dice = text(from.dice, NAME);
-  if (from.kind === "heal") return { ...common, kind: "heal", dice, addMod: from.addMod === true };
-  const damage = { dice, type: text(from.type, 40), rays: whole(from.rays, 1, 4, 1), area: from.area === true };
-  if (from.kind === "attack") return { ...common, kind: "attack", ...damage, marks: from.marks === true };
+  if (from.kind === "heal") {
+    return present({ ...common, kind: "heal", dice, addMod: from.addMod === true, mod: count(from.mod) });
+  }
+  const damage = present({
+    ...{ dice, type: text(from.type, 40), rays: whole(from.rays, 1, 4, 1), area: from.area === true },
+    more: count(from.more),
+  });
+  if (from.kind === "attack") {
+    return present({ ...common, kind: "attack", ...damage, marks: from.marks === true, atk: count(from.atk) });
+  }
   if (from.kind === "auto") return { ...common, kind: "auto", ...damage };
   if (from.kind !== "save") return { ...common, kind: "other" };
-  return { ...common, kind: "save", ...damage, save: abilityOf(from.save), half: from.half === true };
+  const { save, half, dc } = from;
+  return present({ ...common, kind: "save", ...damage, save: abilityOf(save), half: half === true, dc: count(dc) });
 }
 
 function readFeatures({ rage, secondWind, layOnHands, sneak, cunningAction }: Loose): HeroFeatures {

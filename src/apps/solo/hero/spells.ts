@@ -2,13 +2,15 @@
 import type { AbilityKey, SpellRow } from "../../../catalogue/rows";
 import { beamsAt } from "../../../combat/cantrip";
 import { spellHeal } from "../../../combat/spelloptions";
+import type { RestKind } from "../../../core/bus/types";
+import { upcastTargets } from "../../../core/dice/upcast";
 
-/** How a spell plays in a fight. */
+/** How a spell plays in a fight. `mod`, `atk` and `dc` are those of a feat, species or book that gives it, if not the hero's. */
 export type SpellShape = SpellCommon &
   (
-    | { kind: "heal"; dice: string; addMod: boolean } // with the casting modifier
-    | ({ kind: "attack"; marks: boolean } & SpellDamage) // a hit helps the next attack
-    | ({ kind: "save"; save: AbilityKey; half: boolean } & SpellDamage) // half on a success
+    | { kind: "heal"; dice: string; addMod: boolean; mod?: number } // with the casting modifier
+    | ({ kind: "attack"; marks: boolean; atk?: number } & SpellDamage) // a hit helps the next attack
+    | ({ kind: "save"; save: AbilityKey; half: boolean; dc?: number } & SpellDamage) // half on a success
     | ({ kind: "auto" } & SpellDamage) // never misses
     | { kind: "other" } // of no use there
   );
@@ -19,12 +21,14 @@ export interface SpellCommon {
   time: "action" | "bonus" | null; // null for anything slower or a reaction
   upcast: string | null; // dice added a slot level above its own
   cantripScale: boolean; // a cantrip that grows with the hero
+  free?: { max: number; per: RestKind }; // casts that take no slot, and the rest that brings them back
 }
 
 export interface SpellDamage {
   dice: string;
   type: string; // of damage
   rays: number; // separate ones, 1 to 4
+  more?: number; // of them for each slot level above its own
   area: boolean; // hits every foe
 }
 
@@ -52,10 +56,12 @@ export function spellShape(spell: SpellRow | null | undefined, level = 1): Spell
   if (!cast || !dice || common.time !== "action") return { ...common, kind: "other" };
   // A cantrip's beams grow with its caster; the text counts those of later levels too.
   const rays = beamsAt(text, level) || ["two", "three", "four"].indexOf(RAYS.exec(text)?.[1]?.toLowerCase() ?? "") + 2;
+  const above = upcastTargets(spell, common.level + 1);
   const damage: SpellDamage = {
     dice,
     type: cast.dmg?.[0]?.type ?? "",
     rays: Math.max(1, rays),
+    ...(above && above.what !== "target" && { more: above.n }),
     area: Boolean(spell.area),
   };
   if (cast.attack) return { ...common, kind: "attack", ...damage, marks: MARKS.test(text) };

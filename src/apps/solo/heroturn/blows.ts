@@ -119,12 +119,12 @@ function damage(
 export function spellLine(run: RunRecord, spell: SpellShape): string {
   const { spellAtk, spellDc, spellMod } = run.stats;
   if (spell.kind === "other") return "";
-  if (spell.kind === "heal") return `heal ${spell.dice}${spell.addMod ? fmtMod(spellMod) : ""}`;
+  if (spell.kind === "heal") return `heal ${spell.dice}${spell.addMod ? fmtMod(spell.mod ?? spellMod) : ""}`;
   const hurts = ofType(spell.dice, spell.type);
   const rays = spell.rays > 1 ? `${spell.rays} x ` : "";
-  if (spell.kind === "attack") return `${fmtMod(spellAtk ?? 0)} to hit, ${rays}${hurts}`;
+  if (spell.kind === "attack") return `${fmtMod(spell.atk ?? spellAtk ?? 0)} to hit, ${rays}${hurts}`;
   if (spell.kind === "auto") return `${rays}${hurts}, never misses`;
-  return `${ABIL_NAMES[spell.save]} save DC ${spellDc ?? 0}, ${hurts}${spell.area ? ", every foe" : ""}`;
+  return `${ABIL_NAMES[spell.save]} save DC ${spell.dc ?? spellDc ?? 0}, ${hurts}${spell.area ? ", every foe" : ""}`;
 }
 
 /** Dice with the count of their first term multiplied. */
@@ -149,14 +149,14 @@ export function castSpell(
   if (spell.kind === "other") return;
   const dice = diceOf(spell, run.stats.level, above);
   if (spell.kind === "heal") {
-    const { expr, rolls, total } = roll(run, `${dice}${spell.addMod ? fmtMod(run.stats.spellMod) : ""}`);
+    const { expr, rolls, total } = roll(run, `${dice}${spell.addMod ? fmtMod(spell.mod ?? run.stats.spellMod) : ""}`);
     const text = `You regain ${heal(run, total)} hit points.`;
     feed(run, { t: "roll", who: "hero", what: spell.name, expr, rolls, total, text });
     return;
   }
   const first = targetOf(run, index);
   for (const aimed of spell.area ? living(fightOf(run)) : first ? [first] : []) {
-    for (let ray = 0; ray < (spell.rays || 1); ray++) {
+    for (let ray = 0; ray < (spell.rays || 1) + above * (spell.more ?? 0); ray++) {
       const target = aimed.dead ? living(fightOf(run))[0] : aimed;
       if (!target) return;
       if (spell.kind === "attack") castAt(run, spell, dice, target, force);
@@ -174,7 +174,7 @@ function castAt(
   force: Force,
 ): void {
   const what = `${spell.name} at ${target.label}`;
-  const attack = { what, hit: run.stats.spellAtk ?? 0, critMin: 20, isSpell: true };
+  const attack = { what, hit: spell.atk ?? run.stats.spellAtk ?? 0, critMin: 20, isSpell: true };
   const { hit, crit } = attackRoll(run, target, attack, force);
   if (!hit) {
     say(run, "hero", `It misses ${target.label}.`);
@@ -191,7 +191,7 @@ function castOn(
   target: FightMonster,
   force: Force,
 ): void {
-  const dc = run.stats.spellDc ?? 0;
+  const dc = spell.dc ?? run.stats.spellDc ?? 0;
   const rolled = d20(run, target.p.saves[spell.save] ?? 0);
   const isSaved = force ? force === "fail" : rolled.total >= dc;
   const what = `${target.label} ${ABIL_NAMES[spell.save]} save`;

@@ -1,7 +1,9 @@
 // What the hero may do on a turn, and why not.
 import { fmtMod } from "../../../catalogue/data";
+import { own } from "../../../rules/tables/namemap";
 import { has, usables } from "../engine";
 import type { Adventure } from "../format";
+import type { SpellShape } from "../hero";
 import type { RunRecord } from "../run";
 import { spellLine } from "./blows";
 
@@ -73,14 +75,23 @@ function spellOptions(run: RunRecord, { action, bonus, healing }: Limits): HeroO
     const isBonus = spell.time === "bonus";
     const kind = level ? `level ${level}` : "cantrip";
     const detail = `${kind}, ${spellLine(run, spell)}${isBonus ? " (bonus action)" : ""}`;
-    const hasSlot = !level || freeSlot(run, level) !== null;
+    const hasSlot = !level || hasFreeCast(run, spell) || freeSlot(run, level) !== null;
+    const isOnlyFree = spell.free && !run.stats.slots.some((count, at) => at >= level && count > 0);
+    const spent = isOnlyFree
+      ? `Used. A ${spell.free?.per} rest restores it.`
+      : `No spell slots of level ${level} or higher left.`;
     return option(
       { type: "cast", index, group: "Cast", label: name, detail },
       isBonus ? bonus : action,
-      !hasSlot && `No spell slots of level ${level} or higher left.`,
+      !hasSlot && spent,
       spell.kind === "heal" && healing,
     );
   });
+}
+
+/** Whether the spell can be cast without a slot, as a feat, species or feature allows. */
+export function hasFreeCast({ hero }: RunRecord, { name, free }: SpellShape): boolean {
+  return free !== undefined && (own(hero.casts, name) ?? 0) < free.max;
 }
 
 /** The lowest spell level, from `level` up, with a slot left; null for none. */

@@ -74,6 +74,7 @@ function readHero(from: Loose, maxHp: number): HeroState {
     conds: [...new Set(textsOf(from.conds, 40))],
     slotsUsed: Array.from({ length: 10 }, (_, level) => slots[level] ?? 0),
     uses: present({ rage: used("rage"), secondWind: used("secondWind"), layOnHands: used("layOnHands") }),
+    casts: readCounts(from.casts),
     hdLeft: whole(from.hdLeft, 0, 20, 0),
     dying: dying && { succ: whole(dying.succ, 0, 2, 0), fail: whole(dying.fail, 0, 2, 0) },
     dead: from.dead === true,
