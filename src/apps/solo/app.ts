@@ -7,6 +7,7 @@ import { changed, S } from "./app/state";
 import { type BundledAdventure, bundled } from "./content";
 import { type Adventure, slugify } from "./format";
 import type { HeroStats } from "./hero";
+import { experienceOf } from "./hero/experience";
 import type { RunRecord } from "./run";
 import type { HeroSource, SoloHero, StoredAdventure } from "./store";
 import * as store from "./store";
@@ -172,6 +173,11 @@ export async function addHero(
   return { ok: true, hero };
 }
 
+/** A hero's experience with what a play-through brings. */
+export function earned({ character, xp }: SoloHero, run: RunRecord): number {
+  return Math.max(0, experienceOf(character, xp) + run.hero.xp);
+}
+
 /** Stores what a play-through has made of its hero, with the note that its gains are in, in one write. */
 export async function bringHome(hero: SoloHero, character: CharacterRecord, run: RunRecord): Promise<Outcome> {
   const saved = await changeHeroes((list) => {
@@ -180,7 +186,8 @@ export async function bringHome(hero: SoloHero, character: CharacterRecord, run:
     if (stored.home?.includes(run.created)) return list; // its gains are in
     if (stored.updated !== hero.updated) return `${hero.character.name} has changed in the meantime. Open this again.`;
     const home = [...(stored.home ?? []), run.created];
-    return list.map((one) => (one === stored ? { ...one, character, updated: now(), home } : one));
+    const xp = earned(stored, run);
+    return list.map((one) => (one === stored ? { ...one, character, updated: now(), home, xp } : one));
   });
   if (saved.ok) S.stats.delete(hero.id);
   changed();

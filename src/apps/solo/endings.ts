@@ -5,10 +5,11 @@ import { makeLink } from "../../link/link";
 import { own } from "../../rules/tables/namemap";
 import { openSendSheet } from "../shared/linkui";
 import { openSheet, shell, toast } from "../shared/shell";
-import { bringHome, findAdventure, S } from "./app";
+import { bringHome, earned, findAdventure, S } from "./app";
 import { markDead } from "./engine";
 import type { Adventure } from "./format";
 import { returnToPlayer } from "./hero";
+import { levelWords } from "./hero/experience";
 import { openSaves } from "./playsheets";
 import { playState } from "./playstate";
 import { doRewind, forced, throwing } from "./playsteps";
@@ -164,6 +165,8 @@ function sendBack(run: RunRecord, adventure: Adventure): void {
     };
     const note =
       "Nothing else on the sheet changes, and Solo never levels a hero: level up in Kestrelon Player. When the Player asks, choose Update to keep one copy.";
+    // Its button has another name there.
+    const there = 'In the Player the button for that reads "Replace it".';
     const done = () => toast(`${name} is updated in Solo.`, { kind: "ok" });
     body.classList.add("jw-stack");
     body.append(
@@ -173,7 +176,9 @@ function sendBack(run: RunRecord, adventure: Adventure): void {
         { class: "so-changes" },
         changes.map((change) => el("li", null, change)),
       ),
+      ...(run.hero.xp > 0 ? [el("p", null, levelWords(earned(hero, run), character.level))] : []),
       el("p", "jw-small", note),
+      el("p", "jw-small", there),
       button("Send to Kestrelon Player", () => void keep(send), "primary block"),
       button("Only keep it in Solo", () => void keep(done), "block"),
     );

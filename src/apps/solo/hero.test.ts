@@ -8,6 +8,7 @@ import { conclude, startFight } from "./combat";
 import { applyEffects, enterScene, newRun, take } from "./engine";
 import { emptyAdventure } from "./format";
 import { derive, goldOf, type HeroStats, readCharacter, returnToPlayer, spellShape } from "./hero";
+import { experienceOf, levelWords } from "./hero/experience";
 import { heroStats } from "./hero.fixture";
 import { act, heroOptions } from "./heroturn";
 import { parseMarkdown } from "./markdown";
@@ -208,6 +209,18 @@ test("the same seed plays the same story", async () => {
   expect([run.hero.xp, run.hero.gold]).toEqual([50, 25]);
 });
 
+test("points that a sheet does not count still tell when a level is due", () => {
+  expect([levelWords(235, 1), levelWords(335, 1), levelWords(1000, 1), levelWords(400000, 20)]).toEqual([
+    "That makes 235 XP in all: level 2 takes 300.",
+    "That makes 335 XP in all: enough for level 2.",
+    "That makes 1000 XP in all: enough for level 3.",
+    "",
+  ]);
+  expect([experienceOf({ level: 3 }, 335), experienceOf({ level: 1 }, 335), experienceOf({ level: 3, xp: 5 })]).toEqual(
+    [...[900, 335, 5]],
+  );
+});
+
 test("characters come in as the Player app takes them", () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const { sheet } = PREGENS[1]!;
@@ -218,7 +231,7 @@ test("characters come in as the Player app takes them", () => {
   }
 });
 
-test("what an adventure changed goes home, once", () => {
+test("what an adventure changed goes home, once", async () => {
   const character = quickHero({ cls: "Fighter", race: "Human" });
   const row = (name: string, more: Partial<InventoryEntry> = {}): InventoryEntry => ({
     ...{ name, qty: 1, equipped: false, attuned: false, note: "", item: {}, ...more },
@@ -257,6 +270,12 @@ test("what an adventure changed goes home, once", () => {
     row("Coin", { custom: true, qty: 3 }),
     row("Shell", { custom: true, note: "From The Stair: It hums." }),
   ]);
+  adventure.items.shell.text = "It is silent.";
+  const again = returnToPlayer({ ...back, coins: { ...back.coins } }, run, adventure).character.inventory;
+  expect(again.filter(({ custom }) => custom).map(({ name, qty }) => `${name} ${qty}`)).toEqual([
+    ...["Coin 5", "Shell 1", "Shell 1"],
+  ]);
+  expect((await derive(back)).inventory.at(-1)?.note).toBe("From The Stair: It hums.");
   Object.assign(run.hero, { hp: 12, gold: -99, xp: 0, items: {} });
   const poor = returnToPlayer({ ...character, coins: { cp: 0, sp: 50, ep: 0, gp: 20, pp: 2 }, xp: 10 }, run, adventure);
   expect([poor.character.hp.cur, poor.character.coins]).toEqual([null, { cp: 0, sp: 50, ep: 0, gp: 0, pp: 0 }]);

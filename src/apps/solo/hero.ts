@@ -11,6 +11,7 @@ import { nameMap } from "../../rules/tables/namemap";
 import type { Sheet } from "../../rules/types";
 import type { IdMap } from "./format";
 import { heldSpells } from "./hero/held";
+import { FOUND } from "./hero/return";
 import type { SpellShape } from "./hero/spells";
 
 export { readCharacter } from "./hero/character";
@@ -52,7 +53,7 @@ export interface HeroStats {
   critMin: number; // lowest face that is a critical hit with a weapon, 18 to 20
   potions: IdMap<{ qty: number; heal: string }>; // healing potions by name
   gold: number; // the purse in whole gold pieces
-  inventory: { name: string; qty: number; equipped: boolean }[];
+  inventory: { name: string; qty: number; equipped: boolean; note?: string }[]; // `note` tells of an earlier adventure's find
 }
 
 export interface HeroAttack {
@@ -133,7 +134,10 @@ export async function derive(character: CharacterRecord): Promise<HeroStats> {
     gold: goldOf(ch),
     inventory: (ch.inventory ?? [])
       .filter((entry) => entry.name)
-      .map(({ name, qty, equipped }) => ({ name, qty: qty || 1, equipped: equipped === true })),
+      .map(({ name, qty, equipped, note }) => ({
+        ...{ name, qty: qty || 1, equipped: equipped === true },
+        ...(note?.startsWith(FOUND) && { note }),
+      })),
   };
 }
 

@@ -131,7 +131,7 @@ function inventory({ stats, hero }: RunRecord, adventure: Adventure): HTMLElemen
   return h("ul", { class: "so-held" }, [
     ...found,
     ...potions,
-    ...brought.map(({ name, qty }) => el("li", null, times(name, qty))),
+    ...brought.map(({ name, qty, note }) => el("li", null, `${times(name, qty)}${note ? ` - ${note}` : ""}`)),
   ]);
 }
 

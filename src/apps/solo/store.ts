@@ -30,6 +30,7 @@ export interface SoloHero {
   added: string; // ISO time
   updated: string; // when the character was last set
   home?: string[]; // play-throughs whose gains the character has, by their `created`, which every copy of a run shares
+  xp?: number; // experience in all, for a character whose sheet counts none
 }
 
 export interface SoloSettings {
@@ -262,7 +263,7 @@ function readSettings(from: Loose): SoloSettings {
 }
 
 function readHero(value: unknown): SoloHero | null {
-  const { id, source, character, added, updated, home } = record(value);
+  const { id, source, character, added, updated, home, xp } = record(value);
   const read = readCharacter(character);
   if (!read.ok || typeof id !== "string" || !id) return null;
   return present<SoloHero>({
@@ -272,6 +273,7 @@ function readHero(value: unknown): SoloHero | null {
     added: text(added, 40),
     updated: text(updated, 40),
     home: Array.isArray(home) ? home.map((created) => text(created, 40)) : undefined,
+    xp: whole(xp, 0, 1e9, undefined),
   });
 }
 

@@ -63,8 +63,11 @@ export function readStats(value: unknown): HeroStats | null {
     ),
     gold: amount(from.gold),
     inventory: listOf(from.inventory, MAX_ROWS).map((row) => {
-      const { name, qty, equipped } = record(row);
-      return { name: text(name, NAME), qty: amount(qty), equipped: equipped === true };
+      const { name, qty, equipped, note } = record(row);
+      return present({
+        ...{ name: text(name, NAME), qty: amount(qty), equipped: equipped === true },
+        note: text(note, 300) || undefined,
+      });
     }),
   };
 }

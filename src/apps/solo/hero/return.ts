@@ -7,6 +7,9 @@ import type { RunRecord } from "../run";
 const MAX_QUANTITY = 9999;
 const MAX_NOTE = 300;
 
+/** How the note of a thing begins that an adventure gave. */
+export const FOUND = "From ";
+
 /**
  * The character with what the adventure changed, and each change in a sentence. The record given stays as it is. Call it
  * once a run: a second time would count every gain again.
@@ -35,7 +38,7 @@ export function returnToPlayer(
   for (const [id, qty] of Object.entries(hero.items)) {
     if (!qty) continue;
     const { name, text } = own(adventure.items, id) ?? { name: id, text: "" };
-    addItem(back.inventory, name, qty, `From ${adventure.title}${text && `: ${text}`}`);
+    addItem(back.inventory, name, qty, text, `${FOUND}${adventure.title}${text && `: ${text}`}`);
     changes.push(`Item: ${times(name, qty)}.`);
   }
   for (const [name, potion] of Object.entries(stats.potions)) {
@@ -69,11 +72,14 @@ function addExperience(character: CharacterRecord, xp: number): string {
   return `XP: +${xp}.`;
 }
 
-/** Adds to an entry that an earlier adventure left, or makes a new one. */
-function addItem(inventory: InventoryEntry[], name: string, qty: number, note: string): void {
-  const held = inventory.find((entry) => entry.name === name && entry.custom);
-  if (held) held.qty = Math.min(MAX_QUANTITY, (held.qty || 0) + qty);
-  else {
+/** Adds to an entry that an earlier adventure left, or makes a new one: of two books each keeps what stands in it. */
+function addItem(inventory: InventoryEntry[], name: string, qty: number, text: string, note: string): void {
+  const isSame = ({ note: known = "" }: InventoryEntry) => known.includes(text) || note.startsWith(known);
+  const held = inventory.find((entry) => entry.name === name && entry.custom && isSame(entry));
+  if (held) {
+    held.qty = Math.min(MAX_QUANTITY, (held.qty || 0) + qty);
+    if (text) held.note ||= note.slice(0, MAX_NOTE);
+  } else {
     const entry = { name, qty: Math.min(MAX_QUANTITY, qty), equipped: false, attuned: false };
     inventory.push({ ...entry, note: note.slice(0, MAX_NOTE), item: {}, custom: true });
   }
