@@ -12,6 +12,7 @@ import { type Drawn, painted } from "../../core/repaint";
 import { capital } from "../../core/words";
 import { stepper } from "../shared/parts";
 import { line, switchable, three, who } from "./parts";
+import { screenPart } from "./players/way";
 import { setDmPrefs } from "./prefs";
 import { setRecording } from "./requests";
 import type { Cockpit } from "./types";
@@ -69,6 +70,7 @@ function draw(w: Cockpit, recording: Recording, record: (state: Recording) => vo
   return [
     who("The table shows"),
     showsChoice(w),
+    ...screenPart(w),
     el("h3", null, "Mood"),
     three(...SCENES.map((v) => switchable(capital(v), v === scene, () => send(w, { t: "scene", v }), "small"))),
     line("Tension", stepper(["Less", "More"], doom, tension(-1), tension(1))),

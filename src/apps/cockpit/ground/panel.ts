@@ -23,12 +23,6 @@ export function drawGround(w: Cockpit, repaint: () => void): () => Drawn {
   let assets: Asset[] | null = null; // to choose from; null while the list is closed
   let news = ""; // of an upload
   let isMeasuring = false; // against a ruler, on the table
-  w.bus.on((msg) => {
-    if (msg.t !== "calib") return;
-    isMeasuring = msg.v === true;
-    repaint();
-  });
-
   const send = (text: string, ...board: BoardMessage[]) => w.say(w.desk.commit({ text, board }));
 
   /** Shows a map, as large as the table allows: unless its squares were measured, they follow the map. */
@@ -45,6 +39,22 @@ export function drawGround(w: Cockpit, repaint: () => void): () => Drawn {
       ...broughtIn(board.minis, room),
     );
   };
+
+  const showWhole = () => {
+    const { map } = w.desk.board;
+    if (map?.base) void show(map, "The table shows the whole map.");
+  };
+
+  w.bus.on((msg) => {
+    if (msg.t === "calib") {
+      isMeasuring = msg.v === true;
+      repaint();
+    }
+    // A screen that comes after the map has a size of its own. In a fight nothing moves by itself.
+    const { view, desk } = w;
+    if (msg.t !== "view" || (msg.w === view.w && msg.h === view.h) || dmPrefs().isMeasured) return;
+    if (desk.leads() && !desk.board.combat) queueMicrotask(showWhole); // by then the window knows the size
+  });
 
   const use = (asset: Asset) => {
     assets = null;
@@ -105,6 +115,10 @@ export function drawGround(w: Cockpit, repaint: () => void): () => Drawn {
       if (on) setDmPrefs({ isMeasured: true });
       w.bus.send({ t: "calib", v: on });
       repaint();
+    };
+    const fitTable = () => {
+      setDmPrefs({ isMeasured: false });
+      showWhole();
     };
     const sized = (by: number) =>
       send("The squares change their size.", { t: "grid", g: { cell: Math.round(10 * (grid.cell + by)) / 10 } });
@@ -171,6 +185,7 @@ export function drawGround(w: Cockpit, repaint: () => void): () => Drawn {
       h("div", { class: "row" }, [
         button(isMeasuring ? "The squares fit" : "Measure a square on the table", () => measure(!isMeasuring), "block"),
       ]),
+      ...(base && !isMeasuring ? [h("div", { class: "row" }, [button("Show the whole map", fitTable, "block")])] : []),
     ];
   };
 }

@@ -1,5 +1,5 @@
 // How phones come to the table: the address to read out, to copy, or to point a camera at.
-import { button, el, h } from "../../../core/elements";
+import { button, el, h, hint } from "../../../core/elements";
 import { loadLate } from "../../../core/late";
 import { keepDrawn } from "../../../core/repaint";
 import { copyText } from "../../../link/native";
@@ -47,6 +47,17 @@ function pictureOf(rows: readonly (readonly boolean[])[]): SVGElement {
 }
 
 const code = keepDrawn<SVGElement | null>();
+
+/** The address of the board for everybody: for a television, or for a window on a second screen of this computer. */
+export function screenPart(w: Cockpit): HTMLElement[] {
+  if (!isAsked) void ask(w);
+  const there = addresses?.[0]?.replace("/?", "/table.html?");
+  if (!there) return [];
+  return [
+    hint("Open this on a television, or in a window on a second screen:"),
+    h("p", { class: "ck-address" }, [h("a", { href: there, target: "_blank", rel: "noopener" }, [there])]),
+  ];
+}
 
 /** The way in; it stands open as long as nobody has come. */
 export function wayPart(w: Cockpit, isOpen: boolean): HTMLElement {
