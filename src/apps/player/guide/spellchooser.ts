@@ -132,9 +132,20 @@ export function chooseSpells(o: SpellChooserOptions): void {
       .map((name) => known.get(name.toLowerCase()) ?? { name });
   };
 
+  let onlySchool = "";
+  /** The school that the places left are for: nothing else is shown then but what is chosen. */
+  const schoolLeft = () => {
+    const names = target();
+    if (!o.savant || names.length >= need) return onlySchool;
+    const schools = names.map((name) => known.get(name.toLowerCase())?.school);
+    return isKeptFree(o.savant, need, schools, "") ? o.savant.school : "";
+  };
+
   const search = (isAnotherPool = false) => {
+    onlySchool = schoolLeft();
     const wanted = foldSearch(query).trim();
     const passes = (spell: SpellRow) =>
+      (!onlySchool || spell.school === onlySchool || target().includes(spell.name)) &&
       (level === null || (spell.level ?? 0) === level) &&
       (!wanted || foldSearch(spell.name).includes(wanted) || spellSearchText(spell).includes(wanted));
     const found = rankByName(pool.filter(passes), wanted, ({ name }) => foldSearch(name));
@@ -198,22 +209,16 @@ export function chooseSpells(o: SpellChooserOptions): void {
       const names = target();
       if (isChosen()) names.splice(0, names.length, ...names.filter((one) => one !== name));
       else if (names.length >= need) return toast(`that is all ${need}, remove one first`);
-      else if (isKept(spell, names)) {
-        const { more, school } = o.savant ?? {};
-        return toast(`${more} of the ${need} are for spells of the ${school} school`);
-      } else names.push(name);
+      else names.push(name);
       o.onChange?.();
       line.redraw();
       refreshHead();
+      if (schoolLeft() === onlySchool) return;
+      search();
+      if (onlySchool) toast(`the places left are for spells of the ${onlySchool} school`);
     };
     const line = pickLine(state, toggle, (box) => spellDetail(spell, box));
     return line;
-  };
-
-  /** Whether the places left are for spells of a school that this one is not of. */
-  const isKept = (spell: SpellRow, names: readonly string[]) => {
-    const schools = names.map((name) => known.get(name.toLowerCase())?.school);
-    return !!o.savant && isKeptFree(o.savant, need, schools, spell.school);
   };
 
   readPools();
@@ -236,7 +241,7 @@ export function chooseSpells(o: SpellChooserOptions): void {
   );
   void loadSpells().then((all) => {
     known = spellsByName(all, ed);
-    if (strays().length) search();
+    if (strays().length || schoolLeft() !== onlySchool) search();
   });
 }
 
