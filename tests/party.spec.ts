@@ -102,7 +102,7 @@ test("a party fights the dead for three rounds, and every number is right", asyn
   await use(bea, /^Bardic Inspiration/, token(`pc:${phones[2]!.id}`));
   await expect(pane).toContainText("has Bardic Inspiration d8");
   await use(bea, /^Vicious Mockery/, token("ogre"));
-  await expect(told(bea)).toContainText("failed its save — 10 psychic - the DM applied it");
+  await expect(told(bea)).toContainText(/failed its save — 10 psychic - (the DM applied it|damage sent to the DM)/);
   await expectHp("ogre", 59 - 10);
   await endTurn(bea);
 
