@@ -251,8 +251,8 @@ test("a fight that was begun by mistake is called off, and the phones are left i
   await press("Start the fight");
   await expect(phone.locator(".call")).toContainText("Roll initiative");
   await table.tell({ t: "mini:del", id: "h" });
-  await expect(page.getByRole("button", { name: "Begin now · 1 still to roll" })).toBeVisible();
-  await press("Begin now · 1 still to roll");
+  await expect(page.getByRole("button", { name: "Begin anyway" })).toBeVisible();
+  await press("Begin anyway");
   await expect(page.getByText("Nobody has rolled yet")).toBeVisible();
   await press("Cancel");
   await expect(phone.locator(".call")).toHaveCount(0);

@@ -167,16 +167,13 @@ function turn(w: Cockpit): Drawn {
     const deed = begin(desk.ledger.prompts, desk.scene(), die, Date.now(), dmPrefs().hidesTurn);
     say(deed.board ? desk.commit(deed) : "Nobody has rolled yet, and no creature is there to fight");
   };
-  const missing = asked.filter(({ waits }) => waits.length).length;
+  const isMissing = asked.some(({ waits }) => waits.length > 0);
   if (asked.length) {
     const cancel = () => {
       say(desk.commit(callOff(desk.ledger.prompts, desk.scene(), Date.now())) || "Nobody has to roll any more");
       w.paint();
     };
-    return [
-      wide("Cancel", cancel, ""),
-      wide(missing ? `Begin now · ${missing} still to roll` : "Begin", start, "primary"),
-    ];
+    return [wide("Cancel", cancel, ""), wide(isMissing ? "Begin anyway" : "Begin", start, "primary")];
   }
   const standing = minis.filter(isStanding);
   const hasFoes = standing.some((mini) => standing.some((other) => hostile(mini, other)));
