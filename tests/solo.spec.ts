@@ -134,12 +134,26 @@ test("a check is rolled once, a fight won and a death cheated, and the gold come
   await expect(end).toContainText("You finish with 1 of 12 hit points and 50 XP; +25 gold.");
 
   await press(page, /^Send Human Fighter back/);
+  await expect(dialog(page)).toContainText("That makes 50 XP in all: level 2 takes 300.");
   await press(page, "Only keep it in Solo");
   await expect(toast(page)).toHaveText("Human Fighter is updated in Solo.");
   await press(page, /^Send Human Fighter back/);
   await press(page, "Send to Kestrelon Player");
   await press(page, "Open Human Fighter");
   await expect.poll(async () => (await openCharacter(page))?.coins?.gp).toBe(35);
+
+  // What becomes of the hero there is brought along before the next adventure.
+  await press(page, "Level up →");
+  await press(page, /^Confirm/);
+  await expect.poll(async () => (await openCharacter(page))?.level).toBe(2);
+  await expect(page.locator("#charName")).not.toHaveClass(/dirty/);
+  await page.goto("/solo.html");
+  await press(page, "Play Nine Lamps");
+  await press(page, "Update from Kestrelon Player");
+  await press(page, "Replace");
+  await expect(dialog(page)).toContainText("playing as Human Fighter (Human · Fighter 2 · quick hero)");
+  await expect(button(page, "Begin")).toBeVisible();
+  await expect(button(page, "Update from Kestrelon Player")).toHaveCount(0);
 });
 
 test("an evening by keyboard: saved, taken back, written down, and brought back from a backup", async ({ open }) => {

@@ -95,7 +95,8 @@ export async function takeCharacter(
   const { character } = read;
   const error = await unplayable(character);
   if (error) return { ok: false, error };
-  const known = S.heroes.find((hero) => hero.character.id === character.id);
+  const copies = S.heroes.filter((hero) => hero.character.id === character.id);
+  const known = copies.find((hero) => hero === currentHero()) ?? copies[0];
   const isUpdate =
     known !== undefined &&
     (await confirmSheet(

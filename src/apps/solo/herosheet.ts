@@ -25,6 +25,8 @@ export function openHeroSheet(run: RunRecord, adventure: Adventure): void {
   );
 }
 
+const GOES_HOME = "What you find reaches the sheet in Kestrelon Player when you send the hero back at the end.";
+
 const section = (heading: string, ...content: HTMLElement[]) =>
   h("section", null, [el("h3", "jw-h3", heading), ...content]);
 const line = (text: string) => el("p", "jw-meta", text);
@@ -70,7 +72,12 @@ export function heroSheetBody(run: RunRecord, adventure: Adventure): Drawn {
         `Hit Dice: ${hero.hdLeft} of ${stats.level} (${stats.hitDie})`,
       ].flatMap((text) => (text ? [line(text)] : [])),
     ),
-    section("Inventory", inventory(run, adventure), line(purse(run))),
+    section(
+      "Inventory",
+      inventory(run, adventure),
+      ...(Object.keys(hero.items).length ? [line(GOES_HOME)] : []),
+      line(purse(run)),
+    ),
   ];
 }
 

@@ -1,4 +1,6 @@
 // Setting out on an adventure, and how far it has come.
+
+import { characterSummary } from "../../character/file";
 import { button, el, h } from "../../core/elements";
 import { toggle } from "../../core/fields";
 import { own } from "../../rules/tables/namemap";
@@ -14,11 +16,12 @@ import {
 import { abandonRun } from "./app/aside";
 import { shareAdventure } from "./exchange";
 import type { Adventure } from "./format";
-import { heroLine, openHeroes } from "./heroes";
+import { heroLine, openHeroes, takeCharacter } from "./heroes";
 import { stats } from "./lint";
 import { arrive } from "./playsteps";
 import type { RunRecord } from "./run";
 import { COPIES, type CopySlot, resumeRun, slots, startRun } from "./runs";
+import { newerCopy } from "./setout/newer";
 import { levelText, progressText } from "./setout/progress";
 import type { SoloHero } from "./store";
 import { dateText, once, prose } from "./ui";
@@ -68,9 +71,10 @@ function openStart(entry: LibraryEntry, hero: SoloHero): void {
   const { name, hp } = hero.character;
   const options = { story: false, rested: true };
   // Ahead of "Begin", which says so if it fails. A long rest leaves the maximum as a figure: that is no wound.
+  const hasFigure = typeof hp?.cur === "number";
   const isHurt = statsFor(hero).then(
     ({ hpCur, maxHp }) => hpCur !== null && hpCur < maxHp,
-    () => typeof hp?.cur === "number",
+    () => hasFigure,
   );
 
   openSheet(`Start ${adventure.title}`, (body, close) => {
@@ -107,14 +111,31 @@ function openStart(entry: LibraryEntry, hero: SoloHero): void {
     body.append(
       el("p", null, `${levelText(adventure)} · playing as ${name} (${heroLine(hero)})`),
       ...(mismatch ? [h("p", { class: "told warn", role: "alert", text: mismatch })] : []),
-      story,
-      ...(isGoing ? [el("p", "told", aside)] : []),
-      h("div", { class: "jw-row jw-row-end" }, [
-        button("Change hero", another),
-        button("Begin", once(begin), "primary"),
-      ]),
     );
-    void isHurt.then((is) => is && story.after(rested));
+    // Whatever is known a moment later stands there before the buttons do, which then never move.
+    void Promise.all([hasFigure && isHurt, newerCopy(hero)]).then(([isHurt, newer]) => {
+      const update = async () => {
+        const taken = await takeCharacter(newer, "player");
+        if (!taken.ok) return warn(taken.error);
+        close();
+        openStart(entry, taken.hero);
+      };
+      body.append(
+        ...(newer
+          ? [
+              el("p", "told", `${name} has changed in Kestrelon Player since (${characterSummary(newer)}).`),
+              button("Update from Kestrelon Player", once(update)),
+            ]
+          : []),
+        story,
+        ...(isHurt ? [rested] : []),
+        ...(isGoing ? [el("p", "told", aside)] : []),
+        h("div", { class: "jw-row jw-row-end" }, [
+          button("Change hero", another),
+          button("Begin", once(begin), "primary"),
+        ]),
+      );
+    });
   });
 }
 
