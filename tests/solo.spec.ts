@@ -17,6 +17,7 @@ stats: size Medium | type Construct | ac 12 | hp 11 | speed 0 ft. | cr 1/4
 abilities: str 10 | dex 10 | con 10 | int 10 | wis 10 | cha 10
 - attack: Slam | +3 | 1d4 bludgeoning
 ## a: Start
+{rest: short}
 Text.
 - [Look](#a) {check: Perception DC 12, fail: #a}
 - [Hit](#a) {fight: Dummy, effects: gold +25}
@@ -28,7 +29,7 @@ Text.
 `;
 
 // The machine is slow on purpose, and a hero's numbers need all the rules.
-test.describe.configure({ timeout: 90_000 });
+test.describe.configure({ timeout: 120_000 });
 
 const toast = (page: Page) => page.locator("#jwToast");
 const dialog = (page: Page) => page.getByRole("dialog").last();
@@ -124,6 +125,15 @@ test("a check is rolled once, a fight won and a death cheated, and the gold come
   await press(page, "Continue");
   await expect(news(page).getByText("You")).toHaveText(["You earn 50 XP.", "You gain 25 gold."]);
 
+  await page.evaluate(() => {
+    globalThis.__solo!.S.run!.hero.hp = 3;
+  });
+  await press(page, "Rest");
+  await expect(dialog(page)).toContainText("You have 1 of 1 and 3 of 12 hit points.");
+  await press(page, "Spend a Hit Die");
+  await expect(dialog(page)).toContainText(/You have 0 of 1 and (?!3 )\d+ of 12 hit points\./);
+  await press(page, "Finish the short rest");
+
   await press(page, "Fall");
   await seed(page, 42);
   for (const face of [13, 9, 18, 14]) {
@@ -160,7 +170,7 @@ test("an evening by keyboard: saved, taken back, written down, and brought back 
   const page = await openSolo(open);
   await importText(page, PROBE.replace("{fight: Dummy, ", "{fight: Nobody, ").replace("DC 12, fail: #a", "DC 12"));
   await expect(dialog(page).getByRole("alert")).toHaveText(
-    /^That adventure has 2 problems\.\nline 9, scene a: .+\nline 10, scene a: .+$/,
+    /^That adventure has 2 problems\.\nline 10, scene a: .+\nline 11, scene a: .+$/,
   );
   await page.keyboard.press("Escape");
 

@@ -74,13 +74,18 @@ export function openRest(): void {
     body.classList.add("jw-stack");
     if (canRest(run, adv, "short")) {
       const news = telling();
+      const about = el("p", null, shortText(run));
+      const spendDie = () => {
+        spend(run, news);
+        about.textContent = shortText(run);
+      };
       body.append(
         h("section", { class: "jw-stack" }, [
           el("h3", null, "Short rest"),
-          el("p", null, shortText(run)),
+          about,
           ...news.nodes,
           h("div", { class: "jw-row" }, [
-            button("Spend a Hit Die", () => spend(run, news), "rolls"),
+            button("Spend a Hit Die", spendDie, "rolls"),
             button("Finish the short rest", finish(shortRest, "You rest for an hour."), "primary"),
           ]),
         ]),
