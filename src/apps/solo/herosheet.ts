@@ -4,6 +4,7 @@ import { button, el, h, tile } from "../../core/elements";
 import type { Drawn } from "../../core/repaint";
 import { own } from "../../rules/tables/namemap";
 import { openSheet } from "../shared/shell";
+import { S } from "./app/state";
 import { goldNow } from "./engine";
 import type { Adventure } from "./format";
 import type { RunRecord } from "./run";
@@ -75,7 +76,7 @@ export function heroSheetBody(run: RunRecord, adventure: Adventure): Drawn {
     section(
       "Inventory",
       inventory(run, adventure),
-      ...(Object.keys(hero.items).length ? [line(GOES_HOME)] : []),
+      ...(Object.keys(hero.items).length && !S.playtest ? [line(GOES_HOME)] : []),
       line(purse(run)),
     ),
   ];

@@ -1,5 +1,4 @@
 // Setting out on an adventure, and how far it has come.
-
 import { characterSummary } from "../../character/file";
 import { button, el, h } from "../../core/elements";
 import { toggle } from "../../core/fields";

@@ -6,25 +6,29 @@ import { statsFor } from "../app";
 import type { HeroStats } from "../hero";
 import type { SoloHero } from "../store";
 
-/** Longer than this, in ms, nobody waits for it. */
-const PATIENCE = 1000;
+/** Longer than this, in ms, nobody waits for the Player's store. */
+const PATIENCE = 2000;
 
 /** The Player's copy of the hero, if it has been changed there since and plays otherwise; null for none, or when it cannot be told. */
-export function newerCopy(hero: SoloHero): Promise<CharacterRecord | null> {
-  if (!suiteOn() || (hero.source !== "player" && !hero.home)) return Promise.resolve(null);
-  const late = new Promise<null>((done) => setTimeout(done, PATIENCE, null));
-  return Promise.race([late, lookUp(hero).catch(() => null)]); // the adventure begins all the same
+export async function newerCopy(hero: SoloHero): Promise<CharacterRecord | null> {
+  if (!suiteOn() || (hero.source !== "player" && !hero.home)) return null;
+  try {
+    const late = new Promise<null>((done) => setTimeout(done, PATIENCE, null));
+    const copy = await Promise.race([late, savedSince(hero)]);
+    if (!copy) return null;
+    const { derive } = await loadLate(() => import("../hero"), "derive");
+    return plays(await derive(copy)) === plays(await statsFor(hero)) ? null : copy;
+  } catch {
+    return null; // the adventure begins all the same
+  }
 }
 
-async function lookUp(hero: SoloHero): Promise<CharacterRecord | null> {
+async function savedSince({ character: { id }, updated }: SoloHero): Promise<CharacterRecord | null> {
   const { LocalStore } = await import("../../../character/store");
-  const { id } = hero.character;
   const listed = (await LocalStore.list()).find((one) => one.id === id);
-  if (!listed || listed.mtime * 1000 < Date.parse(hero.updated)) return null;
+  if (!listed || listed.mtime * 1000 < Date.parse(updated)) return null;
   const got = await LocalStore.get(id);
-  if (!got.ok) return null;
-  const { derive } = await loadLate(() => import("../hero"), "derive");
-  return plays(await derive(got.data)) === plays(await statsFor(hero)) ? null : got.data;
+  return got.ok ? got.data : null;
 }
 
 /** All that a level or another choice changes, and no wound, purse or pack does. */
