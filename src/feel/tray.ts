@@ -1,5 +1,6 @@
 // Throws a finished roll across the screen. The tray decides no number: the dice land on the faces they are given. Whatever
 // the caller paints at once is revealed as the tray fades, so nobody needs to wait for it.
+import { whenIdle } from "../core/idle";
 import { loadLate } from "../core/late";
 import { feel } from "./feel";
 import { pref, reducedMotion } from "./prefs";
@@ -43,12 +44,6 @@ export function loadTray(): Promise<void> {
     },
   );
   return loading;
-}
-
-/** Safari does not say when it is idle: there each piece of work has a pause before it. */
-function whenIdle(work: () => void, delay: number): void {
-  if ("requestIdleCallback" in globalThis) requestIdleCallback(work);
-  else setTimeout(work, delay);
 }
 
 /** The first throw need not wait for its solids, nor for code that never ran. In small pieces, so that no press waits either. */

@@ -2,12 +2,13 @@
 import { myTurn } from "../../../combat/seat";
 import { $, button, card, clear, hint, row } from "../../../core/elements";
 import { type IconName, icon } from "../../../core/icons";
+import { whenIdle } from "../../../core/idle";
 import { readySignal } from "../../../link/suite";
 import type { BuildStep } from "../../../rules/types";
 import { watchUpdates } from "../../shared/update";
 import { board, char, storeCapabilities } from "./app";
-import { lookAgain } from "./derived";
-import { toast } from "./sheets";
+import { lookAgain, renewRules } from "./derived";
+import { sheetOpen, toast } from "./sheets";
 import { loadRoom, ROOMS } from "./tabs/rooms";
 import { watchSwipes } from "./tabs/swipe";
 import { reloadApp } from "./tabs/update";
@@ -55,7 +56,10 @@ export function openTab(id: TabId): void {
   current = ROOMS.has(id) ? id : "character";
   const pane = paneOf(current);
   if (!pane) return;
-  for (const other of document.querySelectorAll("#panes > .pane")) other.classList.toggle("active", other === pane);
+  for (const other of document.querySelectorAll("#panes > .pane")) {
+    other.classList.toggle("active", other === pane);
+    other.ariaHidden = other === pane ? null : "true";
+  }
   for (const tab of tabButtons()) {
     const isOpen = idOf(tab) === current;
     tab.classList.toggle("active", isOpen);
@@ -112,17 +116,20 @@ const ENTERING = 400; // ms
 
 let entering: ReturnType<typeof setTimeout> | undefined;
 
+/** Ends the movement of the pane that came last, or cards that are drawn anew would move again. */
+let stand = () => {};
+
 /** Slides a pane in from the side where its tab stands. Nothing slides over a drawing canvas. */
 function enterPane(pane: HTMLElement, from: TabId, to: TabId): void {
-  const stand = () => pane.classList.remove("enter-l", "enter-r");
   clearTimeout(entering);
   stand();
   const isBoard = to === "table" && storeCapabilities().board;
   if (from === to || to === "worldmap" || isBoard || pane.querySelector("canvas")) return;
-  void pane.offsetWidth; // the browser takes note, and the same pane can slide again
   const order = tabButtons().map(idOf);
-  pane.classList.add(order.indexOf(to) > order.indexOf(from) ? "enter-r" : "enter-l");
-  entering = setTimeout(stand, ENTERING); // or cards that are drawn anew would move again
+  const way = order.indexOf(to) > order.indexOf(from) ? "enter-r" : "enter-l";
+  pane.classList.add(way);
+  stand = () => pane.classList.remove(way);
+  entering = setTimeout(stand, ENTERING);
 }
 
 /** Tells every loaded tab that what it shows may have changed. */
@@ -135,6 +142,44 @@ export function refreshTabs(): void {
     } catch (failure) {
       console.error("[player] tab not refreshed:", id, failure); // the next press of its button tries again, and says so
     }
+  }
+  drawAheadLater();
+}
+
+// ---------------------------------------------------------------- drawn ahead
+
+/** The tabs that show the character alone. Whichever is opened next stands already, and opening it is one frame's work. */
+const OF_CHARACTER: readonly TabId[] = ["character", "abilities", "skills", "inventory", "spells"];
+
+/** How long the character has to stay as it is, ms. */
+const REST = 1500;
+const PAUSE = 100; // ms
+
+let resting: ReturnType<typeof setTimeout> | undefined;
+
+function drawAheadLater(): void {
+  clearTimeout(resting);
+  resting = setTimeout(() => (sheetOpen() ? drawAheadLater() : void drawAhead()), REST);
+}
+
+/** Draws the hidden tabs anew in quiet moments, one after the other. */
+async function drawAhead(): Promise<void> {
+  const round = resting;
+  const quiet = () => new Promise<void>((go) => whenIdle(go, PAUSE));
+  await renewRules(); // the open tab comes first
+  for (const id of OF_CHARACTER) {
+    try {
+      await loadRoom(id);
+    } catch {
+      return; // there is no network now: the tab loads when it opens, and says so if it cannot
+    }
+    await quiet();
+    const pane = paneOf(id);
+    if (round !== resting || !char) return; // it has changed again
+    if (!pane || id === current || waiting.has(id)) continue;
+    await draw(id, pane);
+    await quiet();
+    pane.querySelector(".card")?.getBoundingClientRect(); // has the browser lay out what nobody sees yet
   }
 }
 
