@@ -112,9 +112,9 @@ export function play(res: ThrownRoll | null, kind: string): Promise<boolean> {
   return new Promise((resolve) => {
     openTray().hidden = false;
     document.body.classList.add("tray-on");
-    feel("roll");
     void loadTray();
     const frame = requestAnimationFrame(step);
+    requestAnimationFrame(() => setTimeout(() => feel("roll"))); // the tap is answered before its sound is put together
     playing = { res, kind, dice, scene: null, isTapped: false, frame, begun: performance.now(), resolve };
   });
 }
