@@ -198,10 +198,11 @@ test("says what to do on a screen that came without a key", async ({ open, table
 
 test("toggles the grid by a key, and not for the players", async ({ open, table }) => {
   const page = await display(open, {});
-  await page.keyboard.press("Shift+G");
-  await expect(page.getByText("GRID OFF")).toBeVisible();
-  await page.keyboard.press("Shift+G");
-  await expect(page.getByText("GRID ON")).toBeVisible();
+  for (const line of ["GRID OFF", "GRID ON"]) {
+    const isSaid = page.locator("#toast.show", { hasText: line }).waitFor(); // for a second only
+    await page.keyboard.press("Shift+G");
+    await isSaid;
+  }
 
   const watched = await open(`/table.html?key=${table.playerKey}`, { expects: [/recording/] });
   await expect.poll(() => watched.evaluate(() => __jw.bus.remoteRole())).toBe("player");
