@@ -14,6 +14,7 @@ import {
   mix,
   NOTHING,
   noise,
+  patches,
   put,
   ramp,
   scatter,
@@ -22,7 +23,7 @@ import {
 import { between, cobbles, cover, earth, meadow, STONE } from "./ground";
 import { crown, rod, tree, tufts, woodpile } from "./growth";
 import type { Plan } from "./plan";
-import { chimney, roof } from "./roofs";
+import { chimney, doorstep, roof } from "./roofs";
 import { block, breached, pebbles, rock, spill, straight, walls } from "./stones";
 import { barrel, beside, cart, crate, door, fallenWheel, lamp, type Stand, stake } from "./things";
 
@@ -85,13 +86,13 @@ function draw(F: Field): void {
     spot = between(spot, () => gravel(x, y), ramp(0.7, -0.1, out + 0.3 * noise(x * 2, y * 2)));
     const rut =
       Math.max(
-        ramp(0.16, 0.05, Math.abs(road - 0.6)),
-        ramp(0.16, 0.05, Math.abs(track - 0.45)) * ramp(0.4, 1, out) * ramp(2, 2.8, road),
-      ) * ramp(-0.5, 0.1, noise(x * 0.7, y * 2));
-    const deep = mix(1.5, 0.3, ford(x, y));
+        ramp(0.24, 0.04, Math.abs(road - 0.6)),
+        ramp(0.24, 0.04, Math.abs(track - 0.45)) * ramp(0.4, 1, out) * ramp(2, 2.8, road),
+      ) * ramp(-0.6, 0, patches(x * 0.7, y));
+    const deep = mix(1.5, 0.4, ford(x, y));
     return [
-      spot[0] + 0.22 - 0.34 * ramp(1.4, 0, out) - deep * ramp(0.3, -2.2, out) - 0.07 * rut,
-      shade(spot[1], 1 - 0.22 * rut),
+      spot[0] + 0.22 - 0.34 * ramp(1.4, 0, out) - deep * ramp(0.3, -2.2, out) - 0.085 * rut,
+      shade(spot[1], 1 - 0.12 * rut),
     ];
   });
   pebbles(F, 1700, [8, 0, 22, 18], (x, y) => shore(x, y) < 0.9, { colour: GRAVEL });
@@ -118,10 +119,10 @@ function draw(F: Field): void {
     (x, y) => shade(grained(STONE)(x, y), 0.5 + 0.35 * cell(x * 3.4, y * 3.4)[1]),
   );
   const left = breached([[15.1, 11.4, 1.35]], 0.12);
-  walls(F, [straight(6.7, 6.75, 22.2, 6.75), straight(7.0, 11.25, 22.2, 11.25)], {
+  walls(F, [straight(7.3, 6.75, 22.2, 6.75), straight(7.3, 11.25, 22.2, 11.25)], {
     thick: 0.5,
     high: 1.4,
-    stands: (x, y) => (y > 9 ? left(x, y) : 1 - 0.06 * noise(x, 3)),
+    stands: (x, y) => (y < 9 ? 1 - 0.06 * noise(x, 3) : bite(x, y) > 0.25 && Math.abs(x - 15.1) < 2.4 ? 0 : left(x, y)),
     moss: 0.35,
     block: 0.75,
   });
@@ -130,15 +131,25 @@ function draw(F: Field): void {
   spill(F, 16.8, 10.9, 16, 0.17, 0.5);
 
   tufts(F, 42000, everywhere(F), (x, y, z) =>
-    z < -0.24 || z > 0.45 || offRoad(x, y) < 1.7
+    z < -0.24 || z > 0.45 || offRoad(x, y) < 1.7 || shore(x, y) < -0.8
       ? 0
       : offTrack(x, y) < 0.9
         ? 0.05
         : shore(x, y) < 0.3
           ? 0.2
-          : ramp(-0.6, 0, noise(x * 0.6, y * 0.6)),
+          : ramp(-0.6, 0, patches(x * 0.6, y * 0.6)),
   );
   reeds(F);
+  // Posts with pale heads show carters where the ford is, also at high water.
+  for (const [x, y] of [
+    [10.2, 13.7],
+    [10.0, 17.0],
+    [19.9, 13.6],
+    [20.0, 17.1],
+  ] as const) {
+    stake(F, x, y, 0.11, 1.0, [0.26, 0.2, 0.14]);
+    stake(F, x, y, 0.075, 1.06, [0.5, 0.47, 0.4]);
+  }
 
   // The cart that lost a wheel and hangs over the gap, with its bales of blue cloth. Beside it the bridge is free for one.
   const at = { x: 15.1, y: 9.36, turn: 1.42 };
@@ -195,9 +206,9 @@ function pier(F: Field, at: number): void {
     F,
     [at - 0.8, 4.6, at + 0.8, 13.4],
     (x, y) => {
-      const half = 0.62 - 0.5 * Math.max(0, past(y));
+      const half = 0.62 * Math.sqrt(clamp(1 - (Math.max(0, past(y)) / 1.15) ** 2));
       const inward = half - Math.abs(x - at) - 0.035 * noise(x * 5, y * 5);
-      return inward < 0
+      return inward < 0.04
         ? NOTHING
         : 0.5 -
             0.3 * Math.max(0, past(y)) -
@@ -208,7 +219,7 @@ function pier(F: Field, at: number): void {
       const course = y * 2.3 + 0.2 * noise(x * 3, 5);
       const joint = ramp(0.06, 0.01, Math.abs(course - Math.round(course)));
       return blend(
-        shade(grained(STONE)(x, y), (0.72 + 0.25 * hash(Math.floor(course), x > at ? 3 : 8)) * (1 - 0.4 * joint)),
+        shade(grained(STONE)(x, y), (0.6 + 0.2 * hash(Math.floor(course), x > at ? 3 : 8)) * (1 - 0.4 * joint)),
         [0.15, 0.18, 0.09],
         0.6 * ramp(0.0, 0.3, grain(x * 1.4, y * 1.4)),
       );
@@ -222,18 +233,20 @@ function tollhouse(F: Field): void {
   roof(F, [3.6, 3.6, 5.4, 6.1], { cover: "shingles", eave: 1.05, pitch: 0.6 });
   chimney(F, 2.9, 3.1, 2.7);
   door(F, { x: 4, y: 6.05, turn: 1.57 });
-  block(F, { x: 4.54, y: 6.4, long: 1, wide: 0.7 }, 0.17);
-  stake(F, 6.5, 6.6, 0.09, 1.1 + 0.1, [0.2, 0.15, 0.1]);
+  doorstep(F, { x: 4.54, y: 6.4, long: 0.7, wide: 1, turn: 1.57 }, 0.22);
+  // The bar turns on one post and rests on another, so that nobody walks around it.
+  stake(F, 6.5, 6.75, 0.15, 0.9, [0.2, 0.15, 0.1]);
+  block(F, { x: 6.62, y: 11.3, long: 0.5, wide: 0.5 }, 0.8, { lie: 0.15 });
   rod(
     F,
     [
-      [6.4, 6.1, 0.075, 0.95],
-      [6.75, 10.9, 0.055, 1.05],
+      [6.44, 5.9, 0.08, 0.9],
+      [6.62, 11.45, 0.06, 0.9],
     ],
     (along, _across, x, y) =>
       shade(Math.floor(along / 0.55) % 2 ? [0.34, 0.07, 0.05] : [0.42, 0.39, 0.33], 1 + 0.5 * grain(x * 9, y * 9, 3)),
   );
-  block(F, { x: 6.4, y: 6.0, long: 0.4, wide: 0.34 }, 0.5, { lie: 0.8 });
+  block(F, { x: 6.44, y: 5.95, long: 0.42, wide: 0.34 }, 0.5, { lie: 0.8 });
   barrel(F, 1.5, 3.5);
   barrel(F, 1.5, 4.5);
   woodpile(F, 7.0, 2.9, 2.1);
@@ -273,7 +286,7 @@ function bale(F: Field, at: Stand, lie: number): void {
 function current(x: number, y: number): number {
   const thread = ramp(0.055, 0.012, Math.abs(grain(x * 2.4 + 0.5 * noise(x * 2.5, y * 1.5), y * 0.8, 4)));
   const fleck = ramp(0.2, 0.36, grain(x * 11, y * 5, 3));
-  const over = ford(x, y) * ramp(-0.15, 0.35, noise(x * 0.7, y * 1.1) + 0.1);
+  const over = ford(x, y) * ramp(-0.5, 0.3, patches(x * 0.7, y * 0.9));
   let broken = 0;
   for (const pier of [12.6, 17.4]) {
     const wake = Math.abs(Math.abs(x - pier) - 0.1 - 0.16 * Math.max(0, y - 12.2) + 0.1 * noise(x * 3, y * 2));

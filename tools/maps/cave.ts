@@ -2,6 +2,7 @@
 import {
   type Colour,
   clamp,
+  eachPixel,
   everywhere,
   type Field,
   fromWay,
@@ -124,9 +125,10 @@ function draw(F: Field): void {
     const [z, c] = between(stone(x, y), () => sand(x, y), isSand);
     return [z + land(x, y), c];
   });
+  faces(F);
   // The stair comes down between the rocks and goes on below the water.
-  steps(F, { x: 7.5, y: 4.6, long: 10, wide: 3.4, turn: -1.78 }, 17, 0.148, shade(STONE, 0.82), -0.95);
-  steps(F, { x: 21.4, y: 6.3, long: 1.3, wide: 1.9, turn: -1.7 }, 3, 0.16, shade(STONE, 0.8), 0.38);
+  steps(F, { x: 7.62, y: 5.18, long: 11.18, wide: 3.4, turn: -1.78 }, 19, 0.148, shade(STONE, 0.82), -1.246);
+  steps(F, { x: 21.4, y: 6.3, long: 1.3, wide: 1.9, turn: -1.7 }, 3, 0.16, shade(STONE, 0.8), 0.47);
 
   mass(F, away, wornRock(shade(ROCK, 0.7)), 1.5);
   crags(F, away, shade(ROCK, 0.92), 1.65);
@@ -205,21 +207,38 @@ function draw(F: Field): void {
     [7.3, 14.7],
   ] as const)
     stake(F, x, y, 0.09, 0.3 + 0.1, [0.2, 0.165, 0.125]);
-  boarding(F, { x: 8.3, y: 14.25, long: 2.2, wide: 1.2, turn: 0.1 }, 5, 0.08, {
+  boarding(F, { x: 8.3, y: 14.25, long: 1.36, wide: 2.2, turn: 0.1 + Math.PI / 2 }, 9, 0.08, {
     lie: 0.05,
     colour: [0.27, 0.24, 0.2],
-    ragged: 0.25,
+    ragged: 0.1,
   });
   boat(F, { x: 11.2, y: 14.3, turn: 1.25 }, WATER - 0.06, 2.9, 1.2);
+  rope(F, [
+    [9.3, 13.8, 0.03, 0.34],
+    [9.9, 13.5, 0.03, 0.02],
+    [10.8, 13.02, 0.03, 0.3],
+  ]);
 
   unseen(F, away, 1.1, 2.8);
+}
+
+/** Where a shelf breaks off one sees its layers, dark against the floors above and below. */
+function faces(F: Field): void {
+  const step = Math.max(1, Math.round(F.px * 0.05));
+  eachPixel(F, everywhere(F), (x, y, i) => {
+    const z = F.z[i]!;
+    const [right, down] = [F.z[i + step] ?? z, F.z[i + step * F.width] ?? z];
+    const t = ramp(0.9, 2, (Math.hypot(right - z, down - z) / step) * F.px);
+    if (t && z > WATER) for (const c of F.colours) c[i]! *= 1 - t * (0.5 + 0.16 * Math.sin(z * 45 + 3 * noise(x, y)));
+  });
 }
 
 /** A rope across the water, with red rags so that nobody misses it in the dark. */
 function line(F: Field): void {
   const knots = Array.from({ length: 41 }, (_, k) => {
-    const sag = Math.sin((k / 40) * Math.PI);
-    return [mix(6.4, 19.3, k / 40), mix(11.1, 10.95, k / 40) + 0.14 * sag, 0.045, 0.95 - 0.5 * sag] as const;
+    // It hangs just above the water, or its shadow would hide the stones.
+    const up = (k / 20 - 1) ** 4;
+    return [mix(6.4, 19.3, k / 40), mix(11.0, 10.85, k / 40) + 0.1 * (1 - up), 0.045, 0.06 + 0.85 * up] as const;
   });
   for (const [x, y] of [knots[0]!, knots[40]!]) stake(F, x, y, 0.12, 0.95 + 0.1, [0.26, 0.19, 0.13]);
   rope(F, knots);
@@ -229,7 +248,10 @@ function line(F: Field): void {
     lay(
       F,
       rag,
-      (u, v) => (v > 0.1 + 0.7 * Math.abs(u) ? NOTHING : z + 0.08 - 0.25 * (v + 0.2) + 0.03 * Math.sin(u * 30)),
+      (u, v, under) =>
+        v > 0.1 + 0.7 * Math.abs(u)
+          ? NOTHING
+          : Math.max(under + 0.03, WATER + 0.02, z + 0.08 - 0.25 * (v + 0.2) + 0.03 * Math.sin(u * 30)),
       (_u, _v, px, py) => shade([0.42, 0.04, 0.032], 1 + 0.5 * grain(px * 9, py * 9, 2)),
     );
   }

@@ -12,6 +12,7 @@ import {
   mix,
   NOTHING,
   noise,
+  patches,
   ramp,
   scatter,
   shade,
@@ -49,7 +50,7 @@ const fromPath = (x: number, y: number) => Math.min(...paths.map((way) => fromWa
 
 /** How far above the edge of the low bank a point lies: the north is half a man higher, and its slope is bare. */
 const edge = (x: number) => 4.6 + 1.2 * Math.sin(x * 0.28 + 0.4);
-const aboveBank = (x: number, y: number) => edge(x) - y + 0.55 * noise(x * 0.9, y * 0.9) + 0.14 * noise(x * 4, y * 4);
+const aboveBank = (x: number, y: number) => edge(x) - y + 0.36 * noise(x * 0.9, y * 0.9) + 0.12 * noise(x * 4, y * 4);
 
 const SLOPE = 1.05; // squares from the bank's edge to its foot
 
@@ -75,7 +76,7 @@ function draw(F: Field): void {
     const slope = clamp(1 + up / mix(2.8, SLOPE, ramp(0.4, 2.1, fromPath(x, y))));
     return [
       z + 0.9 * slope + 0.06 * lip + 0.035 * face * rill - 0.05 * path - 1.15 * ramp(1.05, 0.3, hole),
-      shade(c, 1 + 0.45 * lip + face * (0.75 + 0.3 * rill)),
+      shade(c, 1 + 0.45 * lip + face * (0.5 + 0.45 * rill)),
     ];
   });
 
@@ -96,12 +97,13 @@ function draw(F: Field): void {
   );
   tufts(F, 40000, everywhere(F), (x, y) => {
     const up = aboveBank(x, y);
-    const isBare = pit(x, y) < 1.1 || (up > -SLOPE && up < 0.02 && fromPath(x, y) > 0.9);
+    const isBare =
+      pit(x, y) < 1.1 || Math.hypot(x - 16.5, y - 13.5) < 0.9 || (up > -SLOPE && up < 0.02 && fromPath(x, y) > 0.9);
     return isBare
       ? 0.02
       : fromPath(x, y) < 0.8
         ? 0.06
-        : ramp(0, 3, Math.min(x, y, 24 - x, 18 - y)) * ramp(-0.55, 0, noise(x * 0.6 + 4, y * 0.6));
+        : ramp(0, 3, Math.min(x, y, 24 - x, 18 - y)) * ramp(-0.55, 0, patches(x * 0.6 + 4, y * 0.6));
   });
   // The bank's edge hangs over in long grass.
   tufts(F, 3000, [0, 2.2, 24, 7.5], (x, y) => (Math.abs(aboveBank(x, y) - 0.04) < 0.11 && fromPath(x, y) > 1 ? 1 : 0), {
@@ -113,7 +115,7 @@ function draw(F: Field): void {
   stain(F, [0, 2, 24, 9], [0.02, 0.018, 0.014], (x, y) => {
     const up = aboveBank(x, y);
     const under = 0.3 * ramp(-0.22, -0.08, up) * ramp(0.0, -0.05, up);
-    const foot = 0.72 * ramp(-SLOPE - 0.55, -SLOPE - 0.02, up) * ramp(-SLOPE + 0.3, -SLOPE + 0.05, up);
+    const foot = 0.5 * ramp(-SLOPE - 0.55, -SLOPE - 0.02, up) * ramp(-SLOPE + 0.3, -SLOPE + 0.05, up);
     return isBank(x, y) * Math.max(under, foot);
   });
   stain(
@@ -133,7 +135,9 @@ function draw(F: Field): void {
   ] as const)
     rock(F, x, y, r, F.chance, { colour: MOOR, flat: 0.75 });
   stain(F, everywhere(F), [0.2, 0.23, 0.11], (x, y, z) =>
-    z > (aboveBank(x, y) > 0 ? 0.95 : 0.1) + 0.12 ? 0.6 * ramp(-0.05, 0.25, grain(x * 1.8, y * 1.8)) : 0,
+    Math.abs(aboveBank(x, y) + SLOPE / 2) > SLOPE / 2 + 0.1 && z > (aboveBank(x, y) > 0 ? 0.95 : 0.1) + 0.12
+      ? 0.6 * ramp(-0.05, 0.25, grain(x * 1.8, y * 1.8))
+      : 0,
   );
   for (const [x, y] of [
     [8.6, 3.4],

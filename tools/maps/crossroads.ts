@@ -13,6 +13,7 @@ import {
   mix,
   NOTHING,
   noise,
+  patches,
   put,
   ramp,
   shade,
@@ -21,7 +22,7 @@ import {
 import { between, cobbles, cover, earth, meadow, OLDWOOD, STONE, STRAW, WOOD } from "./ground";
 import { crown, oneLeaf, tree, tufts, woodpile } from "./growth";
 import type { Plan } from "./plan";
-import { chimney, roof, well } from "./roofs";
+import { chimney, doorstep, roof, well } from "./roofs";
 import { block, breached, pebbles, spill, straight, walls } from "./stones";
 import { BREAD, morsel, vessel } from "./tableware";
 import { barrel, beside, board, cart, crate, door, rope, sack, stake, straw, table } from "./things";
@@ -86,10 +87,10 @@ function draw(F: Field): void {
     spot = between(spot, () => mud(x, y), ramp(1.6, 1.1, wet));
     spot = between(spot, () => paving(x, y), ramp(4.7, 3.7, square));
     const rut =
-      ramp(0.15, 0.05, Math.abs(lane - 0.55 - 0.12 * noise(x * 0.8, y * 0.8))) *
+      ramp(0.24, 0.04, Math.abs(lane - 0.55 - 0.12 * noise(x * 0.8, y * 0.8))) *
       ramp(3.6, 5, square) *
-      ramp(-0.6, 0, noise(x * 0.9, y * 0.9));
-    return [spot[0] - 0.07 * rut - 0.8 * ramp(1.1, 0.45, wet), shade(spot[1], 1 - 0.25 * rut)];
+      ramp(-0.6, 0, patches(x * 0.9, y * 0.9));
+    return [spot[0] - 0.085 * rut - 0.8 * ramp(1.1, 0.45, wet), shade(spot[1], 1 - 0.12 * rut)];
   });
   pebbles(F, 600, everywhere(F), (x, y) => offLane(x, y) < 2.2 || pond(x, y) < 1.5);
 
@@ -158,11 +159,11 @@ function draw(F: Field): void {
   ] as const)
     spill(F, x, y, 26, 0.17, 0.8);
   tufts(F, 36000, everywhere(F), (x, y, z) =>
-    z < -0.2 || z > 0.35 || offSquare(x, y) < 4.2 || pond(x, y) < 1.35
+    z < -0.2 || z > 0.22 || offSquare(x, y) < 4.2 || pond(x, y) < 1.35
       ? 0
       : offLane(x, y) < 1.4 || offWalk(x, y) < 0.5
         ? 0.05
-        : ramp(-0.6, 0, noise(x * 0.6, y * 0.6)),
+        : ramp(-0.6, 0, patches(x * 0.6, y * 0.6)),
   );
   tufts(
     F,
@@ -278,12 +279,8 @@ function houses(F: Field): void {
     [19, 13.45, -1.57],
   ] as const) {
     door(F, { x, y, turn }, 0.1);
-    block(
-      F,
-      { ...beside({ x, y, turn }, 0.32, turn > 0 ? -0.52 : turn < 0 ? 0.52 : -0.52), long: 0.64, wide: 0.92 },
-      0.1,
-      { lie: 0.05 },
-    );
+    const out = beside({ x, y, turn }, 0.32, turn < 0 ? 0.52 : -0.52);
+    doorstep(F, { ...out, long: 0.64, wide: 0.96 });
   }
   for (const [x, y] of [
     [7.8, 3.4],
@@ -303,7 +300,7 @@ function hayCart(F: Field): void {
     F,
     { ...at, long: 2.4, wide: 1.6 },
     (u, v, _, x, y) => {
-      const heap = 1 - (Math.abs(u) / 1.16) ** 3.4 - (Math.abs(v) / 0.74) ** 3.4 + 0.1 * noise(x * 3, y * 3);
+      const heap = 1 - (Math.abs(u) / 1.1) ** 3.4 - (Math.abs(v) / 0.6) ** 3.4 + 0.1 * noise(x * 3, y * 3);
       return heap < 0 ? NOTHING : floor + 0.62 * Math.sqrt(heap) + 0.07 * noise(x * 6, y * 6);
     },
     (_u, _v, x, y) => shade(STRAW, 0.72 + 0.5 * grain(x * 9, y * 9, 3)),
@@ -312,7 +309,10 @@ function hayCart(F: Field): void {
     F,
     2600,
     [17, 8.6, 21, 11.6],
-    (x, y) => (Math.hypot((x - 18.9) / 1.4, (y - 10.1) / 1) < 1 ? 1 : 0.16),
+    (x, y) => {
+      const [u, v] = [x - at.x + 0.33 * (y - at.y), y - at.y - 0.33 * (x - at.x)];
+      return Math.abs(u) < 1.1 && Math.abs(v) < 0.62 ? 1 : 0.1;
+    },
     shade(STRAW, 0.9),
   );
   board(F, { x: 17.5, y: 9.2, long: 1.3, wide: 0.05, turn: 0.9 }, 0.05, { colour: WOOD });

@@ -106,22 +106,25 @@ function slab(F: Field, at: Stand, lie: number, colour: Colour, carved: "figure"
       const hilt = Math.abs(u - 0.34) < 0.035 && Math.abs(v) < 0.2;
       return blade || hilt || Math.hypot(u - 0.64, v) < 0.06 ? 0.07 : 0;
     }
-    const robe = oval(u, v, -0.12, 0.62, 0.2 - 0.05 * u, 0.17) + 0.02 * Math.sin(v * 60) * ramp(0, -0.3, u);
-    const arms =
-      0.17 *
-      Math.sqrt(
-        ramp(
-          0.055,
-          0.01,
-          fromWay(u, Math.abs(v), [
-            [0.36, 0.19],
-            [0.12, 0.16],
-            [0.2, 0.02],
-          ]),
-        ),
-      );
-    const pillow = Math.abs(u - 0.62) < 0.15 && Math.abs(v) < 0.24 ? 0.05 : 0;
-    return Math.max(robe, arms, pillow, oval(u, v, 0.58, 0.13, 0.11, 0.22));
+    // A sleeper with folded hands: round shoulders, a long robe, and the feet on a low stone.
+    const half = 0.17 + 0.07 * ramp(0.08, 0.3, u) + 0.05 * ramp(0, -0.6, u);
+    const round = Math.sqrt(Math.max(0, 1 - (v / half) ** 2)) * Math.sqrt(ramp(0.48, 0.34, u) * ramp(-0.68, -0.6, u));
+    const folds = 0.014 * Math.sin(v * 75 + 3 * u) * ramp(0.02, -0.2, u);
+    const sleeve = fromWay(u, Math.abs(v), [
+      [0.32, 0.2],
+      [0.08, 0.17],
+      [0.16, 0.03],
+    ]);
+    const body = round ? 0.17 * round + folds * round + 0.04 * ramp(0.065, 0.02, sleeve) : 0;
+    const pillow = 0.06 * Math.sqrt(ramp(0.19, 0.08, Math.abs(u - 0.6)) * ramp(0.27, 0.12, Math.abs(v)));
+    const feet = oval(u, Math.abs(v), -0.7, 0.07, 0.05, 0.1);
+    return Math.max(
+      body,
+      feet,
+      pillow,
+      oval(u, v, 0.54, 0.13, 0.1, 0.19) + 0.025 * ramp(0.02, 0.005, Math.abs(v)) * ramp(0.07, 0.03, Math.abs(u - 0.53)),
+      oval(u, v, 0.19, 0.09, 0.05, 0.23),
+    );
   };
   lay(
     F,
@@ -130,7 +133,7 @@ function slab(F: Field, at: Stand, lie: number, colour: Colour, carved: "figure"
       const inward = Math.min(0.84 - Math.abs(u), 0.35 - Math.abs(v)) + 0.01 * noise(x * 9, y * 9);
       return inward < 0 ? NOTHING : lie + 0.12 - 0.05 * ramp(0.05, 0, inward) + relief(u, v);
     },
-    (u, v, x, y) => shade(grained(colour)(x, y), 1 + 1.1 * relief(u, v)),
+    (u, v, x, y) => shade(grained(colour)(x, y), 0.86 + 1.7 * relief(u, v)),
   );
 }
 
@@ -193,7 +196,7 @@ function draw(F: Field): void {
     (x, y) => 0.3 * ramp(0.9, 0.2, Math.abs(y - 9.8 - 0.3 * noise(x * 0.5, 2)) + 0.7 * grain(x, y)),
   );
 
-  mass(F, away, lining(halls, shade(STONE, 0.82)));
+  mass(F, away, lining(halls));
 
   const [up, down] = [-Math.PI / 2, Math.PI / 2];
   const lids = ["figure", "sword", "figure", "broken", "sword", "figure", "moved", "figure"] as const;
@@ -255,6 +258,8 @@ function draw(F: Field): void {
   );
   tufts(F, 700, [12, 0, 16.2, 1.3], (x, y) => ramp(1.3, 0.2, y) * ramp(0.3, 0.6, Math.abs(x - 14.1)));
   F.flames.push({ x: 14.1, y: 0.1, z: 3.2, reach: 5, colour: [0.85, 0.95, 0.95] });
+  // Some of it also falls down the stair.
+  F.flames.push({ x: 15, y: 20.4, z: 3.4, reach: 4.6, colour: [0.75, 0.82, 0.82] });
   const fall = (_x: number, y: number) => mix(0.95, 0.1, ramp(0, 2.9, y));
   for (const [x, turn, long, r] of [
     [11.9, 1.9, 2.8, 0.12],
@@ -288,7 +293,7 @@ function draw(F: Field): void {
   }
   lights(F);
   pebbles(F, 700, everywhere(F), (x, y, z) => z < 0.6 && away(x, y) < 0 && grain(x * 0.6, y * 0.6) > -0.1);
-  unseen(F, away, 0.6, 1.9);
+  unseen(F, away, 0.95, 2.1);
 }
 
 /** Candles in small groups, of which one gives the light. */

@@ -13,9 +13,10 @@ export interface Flame {
   x: number;
   y: number;
   z: number; // its own height, which decides what stands in its light
-  reach: number; // squares until its light is gone
+  reach: number; // squares until its light is gone; 0 lights nothing but its own halo
   colour: Colour; // how much it adds beside it
   free?: number; // squares around it in which nothing throws a shadow: the post that it hangs from
+  halo?: number; // squares of air around it that shine
 }
 
 /** One map while it is drawn. Things are put onto it in order: the higher wins. */
@@ -86,8 +87,9 @@ export function noise(x: number, y: number): number {
 export function grain(x: number, y: number, layers = 4): number {
   let sum = 0;
   let part = 0.5;
-  let u = x;
-  let v = y;
+  // No layer lies along the squares of the map: its straight edges would show.
+  let u = x * 0.8 + y * 0.6;
+  let v = y * 0.8 - x * 0.6;
   for (let i = 0; i < layers; i++) {
     sum += part * noise(u, v);
     const next = u * 1.6 + v * 1.2 + 17.3;
@@ -97,6 +99,9 @@ export function grain(x: number, y: number, layers = 4): number {
   }
   return sum;
 }
+
+/** Where things grow or lie in patches with frayed edges: as strong as noise. */
+export const patches = (x: number, y: number): number => 1.7 * grain(x, y);
 
 /** The cell of a pattern of pebbles, one a unit, that a point lies in: the way to its joint, and a number of its own. */
 export function cell(x: number, y: number): [inward: number, id: number] {

@@ -12,6 +12,7 @@ import {
   hash,
   mix,
   noise,
+  patches,
   ramp,
   shade,
 } from "./field";
@@ -64,7 +65,7 @@ export function meadow(colour = GRASS): Ground {
   return (x, y) => {
     const [big, fine] = [grain(x * 0.45, y * 0.45), grain(x * 7, y * 7, 3)];
     const bare = 0.6 * ramp(0.08, 0.36, big + 0.5 * fine);
-    const green: Spot = [0.05 + 0.13 * big + 0.03 * fine, shade(colour, 1 + 0.4 * fine + 0.45 * big)];
+    const green: Spot = [0.05 + 0.13 * big + 0.03 * fine, shade(colour, 0.86 + 0.4 * fine + 0.45 * big)];
     return between(green, () => soil(x, y), bare);
   };
 }
@@ -174,12 +175,12 @@ export function cobbles(size = 0.25, colour = PAVING): Ground {
 export function wornRock(colour: Colour = STONE): Ground {
   return (x, y) => {
     const [u, v] = [x + 0.6 * noise(x * 0.7, y * 0.7), y + 0.6 * noise(x * 0.7 + 30, y * 0.7)];
-    const [big, fine] = [grain(u * 0.8, v * 0.8, 4), grain(x * 6, y * 6, 4)];
+    const [big, fine] = [grain(u * 0.8, v * 0.8, 3), grain(x * 6, y * 6, 4)];
     const ledge = big * 5 - Math.floor(big * 5);
     const lip = ramp(0.45, 1, ledge);
-    const line = Math.abs(noise(u * 0.42 + 7, v * 0.42) + 0.2 * noise(x * 1.6, y * 1.6) + 0.06 * noise(x * 6, y * 6));
+    const line = Math.abs(noise(u * 0.42 + 7, v * 0.42) + 0.12 * noise(x * 1.6, y * 1.6) + 0.03 * noise(x * 6, y * 6));
     const crack = ramp(0.018, 0.004, line) * ramp(-0.2, 0.2, noise(x * 0.5 + 60, y * 0.5));
-    const silt = 0.6 * ramp(0.12, -0.2, big + 0.4 * fine + 0.3 * noise(x * 0.5 + 9, y * 0.5));
+    const silt = 0.6 * ramp(0.12, -0.2, big + 0.4 * fine + 0.3 * patches(x * 0.5 + 9, y * 0.5));
     const z = 0.035 * (Math.floor(big * 5) + lip) + 0.06 * big + 0.03 * fine - 0.06 * crack;
     const t = (0.92 + 0.6 * big) * (1 + 0.4 * fine) * (1 - 0.45 * crack) * (1 + 0.1 * lip);
     return [z, blend(shade(colour, t), shade(EARTH, 0.95 + 0.6 * fine), silt)];

@@ -105,7 +105,10 @@ export function tufts(
   scatter(F, count, box, (x, y, chance) => {
     const base = heightAt(F, x, y);
     if (chance() >= where(x, y, base)) return;
-    const green = 0.7 + 0.36 * chance() + 0.7 * grain(x * 0.45, y * 0.45) + 0.4 * noise(x * 1.7, y * 1.7);
+    const green = Math.max(
+      0.62,
+      0.7 + 0.36 * chance() + 0.7 * grain(x * 0.45, y * 0.45) + 0.4 * noise(x * 1.7, y * 1.7),
+    );
     const dry = chance() < 0.15 ? 0.04 : 0;
     for (let k = 0; k < blades; k++) {
       const turn = chance() * 2 * Math.PI;
@@ -181,8 +184,8 @@ export const bark =
     return blend(shade(colour, 0.6 + 1.1 * ridge + 0.4 * fine), shade(GRASS, 0.9 + fine), green);
   };
 
-/** A log with its cut ends. */
-export function log(F: Field, at: Place, lie: number, cut: Colour): void {
+/** A log with its cut ends; of a split one the pale inside looks up. */
+export function log(F: Field, at: Place, lie: number, cut: Colour, isSplit = false): void {
   const [r, skin] = [at.wide / 2, bark()];
   lay(
     F,
@@ -191,7 +194,10 @@ export function log(F: Field, at: Place, lie: number, cut: Colour): void {
       const end = at.long / 2 - Math.abs(u);
       return lie + r + Math.sqrt(r * r - v * v) - 0.04 * ramp(0.05, 0, end) + 0.1 * r * noise(u * 4, v * 12);
     },
-    (u, v, x, y) => (at.long / 2 - Math.abs(u) < 0.06 ? cut : skin(u, v / r, x, y)),
+    (u, v, x, y) => {
+      if (at.long / 2 - Math.abs(u) < 0.06) return cut;
+      return isSplit ? shade(cut, 0.66 + 0.22 * noise(u * 2 + lie * 40, v * 60)) : skin(u, v / r, x, y);
+    },
   );
 }
 
@@ -199,17 +205,18 @@ export function log(F: Field, at: Place, lie: number, cut: Colour): void {
 export function woodpile(F: Field, x: number, y: number, long: number): void {
   const lie = heightAt(F, x, y);
   for (const [layer, part] of [1, 0.8, 0.5].entries()) {
-    const count = Math.round((long * part) / 0.24);
+    const count = Math.round((long * part) / 0.18);
     for (let k = 0; k < count; k++)
       log(
         F,
         {
           x: x + (F.chance() - 0.5) * 0.2,
-          y: y + (k + 0.5 - count / 2) * 0.24,
-          ...{ long: 0.62 + F.chance() * 0.16, wide: 0.2 + F.chance() * 0.06, turn: (F.chance() - 0.5) * 0.16 },
+          y: y + (k + 0.5 - count / 2) * 0.18,
+          ...{ long: 0.56 + F.chance() * 0.12, wide: 0.16 + F.chance() * 0.05, turn: (F.chance() - 0.5) * 0.16 },
         },
-        lie - 0.05 + layer * 0.17,
-        [0.5, 0.39, 0.24],
+        lie - 0.05 + layer * 0.13,
+        [0.44, 0.35, 0.23],
+        F.chance() < 0.55,
       );
   }
 }
@@ -255,14 +262,15 @@ export function root(
 export function stump(F: Field, x: number, y: number, r: number, high: number, colour: Colour, paint = bark()): void {
   const ground = (px: number, py: number) => heightAt(F, px, py);
   const turn = F.chance() * 6;
-  for (let k = 0; k < 6; k++)
+  const roots = 3 + Math.floor(F.chance() * 3);
+  for (let k = 0; k < roots; k++)
     root(
       F,
-      x + Math.cos(turn + k) * r * 0.7,
-      y + Math.sin(turn + k) * r * 0.7,
-      turn + k,
-      r * 1.5,
-      r * 0.3,
+      x + Math.cos(turn + k * 1.7) * r * 0.7,
+      y + Math.sin(turn + k * 1.7) * r * 0.7,
+      turn + k * 1.7,
+      r * (0.7 + 0.5 * F.chance()),
+      r * 0.34,
       ground,
       paint,
     );

@@ -19,7 +19,7 @@ export function hearth(F: Field): void {
     (x, y) => 0.95 * ramp(1.25, 0.5, Math.hypot((x - 1.7) * 1.2, (y - 9) * 0.8) + 0.5 * grain(x * 3, y * 3)),
   );
   const ember = (x: number, y: number): Colour =>
-    blend([0.07, 0.04, 0.03], [1.5, 0.5, 0.08], ramp(0.0, 0.3, grain(x * 9, y * 9, 3)));
+    blend([0.07, 0.04, 0.03], [0.7, 0.17, 0.03], ramp(0.0, 0.35, grain(x * 9, y * 9, 3)));
   spill(F, 1.85, 9, 40, 0.09, 0.36, { colour: [0.12, 0.08, 0.06] });
   for (const [y, turn] of [
     [8.7, 0.35],
@@ -38,10 +38,13 @@ export function hearth(F: Field): void {
     );
   }
   const blaze = (x: number, y: number) =>
-    (0.62 - 1.25 * Math.hypot((x - 1.86) * 1.35, (y - 9) * 0.85) + 1.1 * grain(x * 4, y * 4, 4)) * ramp(1.36, 1.56, x);
-  stain(F, [1.33, 8, 2.5, 10], [1.35, 0.42, 0.06], (x, y) => ramp(0.12, 0.42, blaze(x, y)));
-  stain(F, [1.33, 8, 2.5, 10], [1.7, 1.05, 0.35], (x, y) => ramp(0.4, 0.75, blaze(x, y)));
-  F.flames.push({ x: 1.75, y: 9, z: 1.05, reach: 7.5, colour: [1.15, 0.62, 0.28] });
+    (0.72 - 1.3 * Math.hypot((x - 1.88) * 1.35, (y - 9) * 0.85) + 0.75 * grain(x * 3.4, y * 3.4, 4)) *
+    ramp(1.36, 1.56, x);
+  const bed = [1.33, 7.9, 2.6, 10.1] as const;
+  stain(F, bed, [0.95, 0.17, 0.03], (x, y) => 0.9 * ramp(0.05, 0.4, blaze(x, y)));
+  stain(F, bed, [1.45, 0.62, 0.1], (x, y) => ramp(0.25, 0.6, blaze(x, y)));
+  stain(F, bed, [1.7, 1.2, 0.5], (x, y) => ramp(0.5, 0.85, blaze(x, y)));
+  F.flames.push({ x: 1.85, y: 9, z: 1.05, reach: 7.5, colour: [1.15, 0.62, 0.28], halo: 0.8 });
 }
 
 /** Three long tables pushed together, laid for more guests than came. */

@@ -103,6 +103,18 @@ function shine(F: Field, top: Float32Array, onto: Float32Array, flame: Flame): v
   }
 }
 
+/** The air around each flame shines: what tells a candle from a coin across the room. */
+function halos(F: Field, out: Uint8ClampedArray): void {
+  for (const { x, y, halo = 0, colour } of F.flames) {
+    const most = Math.max(...colour);
+    eachPixel(F, [x - halo * 2, y - halo * 2, x + halo * 2, y + halo * 2], (px, py, i) => {
+      const away = Math.hypot(px - x, py - y) / halo;
+      const t = 0.5 * Math.exp(-away * away * 2.2) * ramp(2, 1.2, away);
+      for (let c = 0; c < 3; c++) out[i * 4 + c]! += (255 - out[i * 4 + c]!) * t * (colour[c]! / most) ** 1.3;
+    });
+  }
+}
+
 /** The finished picture, four bytes a pixel. */
 export function light(F: Field, how: Light): Uint8ClampedArray<ArrayBuffer> {
   const { px, width, height, z, colours } = F;
@@ -119,11 +131,13 @@ export function light(F: Field, how: Light): Uint8ClampedArray<ArrayBuffer> {
   const near = blur(top, width, height, Math.round(px * 0.09));
   const half = Math.round(px * 0.35);
   const wide = blur(blur(top, width, height, half), width, height, half);
-  const fires = F.flames.map((flame) => {
-    const onto = new Float32Array(top.length);
-    shine(F, top, onto, flame);
-    return { onto, colour: flame.colour };
-  });
+  const fires = F.flames
+    .filter(({ reach }) => reach > 0)
+    .map((flame) => {
+      const onto = new Float32Array(top.length);
+      shine(F, top, onto, flame);
+      return { onto, colour: flame.colour };
+    });
   const [along, across] = [Math.cos(how.flow ?? 0.2), Math.sin(how.flow ?? 0.2)];
   const wave = (x: number, y: number) => {
     const [u, v] = [x * along + y * across, y * along - x * across];
@@ -174,6 +188,7 @@ export function light(F: Field, how: Light): Uint8ClampedArray<ArrayBuffer> {
       out[i * 4 + 3] = 255;
     }
   }
+  halos(F, out);
   return out;
 }
 

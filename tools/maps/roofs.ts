@@ -10,11 +10,14 @@ import {
   hash,
   NOTHING,
   noise,
+  type Place,
   put,
   ramp,
   shade,
 } from "./field";
 import { EARTH, GRASS, STONE } from "./ground";
+import { block } from "./stones";
+import { beside } from "./things";
 
 export interface Roof {
   eave?: number; // height of its lower edge
@@ -45,7 +48,9 @@ export function roof(F: Field, box: Box, how: Roof = {}): void {
     const up = isEnd ? ends : sides; // squares from the eave
     const along = isWide === isEnd ? y : x;
     const half = (isWide ? box[3] - box[1] : box[2] - box[0]) / 2;
-    return { inward: Math.min(ends, sides), up, along, ridge: half - up };
+    // The side that turns away from the light is darker than it would be, or a low roof looks like a paved yard.
+    const isLit = (isWide !== isEnd ? y - box[1] : x - box[0]) < (isWide !== isEnd ? box[3] - y : box[2] - x);
+    return { inward: Math.min(ends, sides), up, along, ridge: half - up, tone: isLit ? 1.08 : 0.8 };
   };
   const rowOf = (up: number, along: number) => {
     const size = kind === "thatch" ? 0.8 : 0.2;
@@ -73,7 +78,7 @@ export function roof(F: Field, box: Box, how: Roof = {}): void {
         );
       return (
         z -
-        0.1 * t +
+        0.035 * t +
         0.03 * hash(piece, row) -
         0.03 * ramp(0.09, 0, gap) +
         (kind === "tiles" ? 0.04 * Math.sqrt(gap) : 0)
@@ -94,7 +99,7 @@ export function roof(F: Field, box: Box, how: Roof = {}): void {
       const lip = kind === "thatch" ? 1 : 1 - 0.35 * ramp(0.8, 1, t);
       const cap = s.ridge < 0.14 ? 1.18 : 1;
       const tile = blend(shade(colour, own * lip * cap * (1 + 0.35 * fine)), shade(GRASS, 0.75 + fine), green);
-      return shade(tile, 1 - 0.62 * valley);
+      return shade(tile, s.tone * (1 - 0.62 * valley));
     },
   );
 }
@@ -149,4 +154,18 @@ export function well(
       return shade(grained(colour)(px, py), (0.82 + 0.34 * id) * (1 - 0.4 * ramp(0.03, 0, joint)));
     },
   );
+}
+
+/** The step before a door: two long stones, hollow where everybody treads. `at` is its middle, along the wall. */
+export function doorstep(F: Field, at: Place, lie = 0): void {
+  for (const side of [-1, 1]) {
+    const tone = side * 0.06 + 0.1 * F.chance();
+    block(F, { ...beside(at, 0, side * at.wide * 0.25), long: at.long, wide: at.wide / 2 - 0.02 }, 0.2, {
+      ...{ lie, worn: 0.07, rough: 0.04 },
+      paint: (x, y) => {
+        const trodden = 0.2 * ramp(0.45 * at.long, 0.1, Math.hypot(x - at.x, y - at.y));
+        return shade(grained([0.37, 0.325, 0.255])(x, y), 0.8 + tone + trodden);
+      },
+    });
+  }
 }

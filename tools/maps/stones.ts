@@ -152,35 +152,31 @@ export function mass(F: Field, away: Away, ground: Ground, high = 1.25): void {
 }
 
 /**
- * The top of what a hall was built into: a course of long stones around the hall, and packed rubble behind it, as high
- * as the course. Two courses meet in a wall that is one square thick.
+ * The top of the walls around halls: stones in courses that follow the squares, one square thick and darker than any
+ * floor, with an edge that catches the light. Two halls may share them. Behind them lies earth with rubble in it.
  */
-export function lining(away: Away, colour: Colour = STONE, deep = 0.56): Ground {
+export function lining(away: Away, colour: Colour = STONE): Ground {
   return (x, y) => {
-    const d = away(x, y) + 0.05 * noise(x * 1.3, y * 1.3);
+    const d = away(x, y) + 0.04 * noise(x * 1.9, y * 1.9);
     const [fine, big] = [grain(x * 8, y * 8, 3), grain(x * 0.7, y * 0.7, 3)];
-    const inner = deep + 0.09 * (1 + noise(x * 1.9, y * 1.9));
-    if (d > inner) {
-      const [inward, id] = cell(x * 3.1, y * 3.1);
-      // Between two halls it is the core of a thick wall, and as bright as that.
-      const across = Math.max(away(x - 1.7, y), away(x + 1.7, y));
-      const down = Math.max(away(x, y - 1.7), away(x, y + 1.7));
-      const core = ramp(0.9, 0.2, Math.min(across, down));
-      const packed = ramp(0.12 - 0.6 * core, 0.3 - 0.6 * core, id + 0.4 * big);
-      const on = packed * ramp(0.01, mix(0.2, 0.09, core), inward);
-      const c = shade(colour, (mix(0.44, 0.76, core) + 0.14 * id) * (1 + 0.5 * fine));
-      return [0.02 + 0.05 * on + 0.06 * big, blend(shade(EARTH, mix(0.62, 1.3, core) + 0.5 * fine + 0.3 * big), c, on)];
+    if (d > 1.03) {
+      const [inward, id] = cell(x * 2.6, y * 2.6);
+      const on = ramp(0.5, 0.75, id + 0.5 * big) * ramp(0.02, 0.2, inward);
+      // Darker than the floor of any way that somebody dug through it.
+      const soil = shade(EARTH, 0.36 + 0.3 * fine + 0.25 * big);
+      return [0.05 * on + 0.1 * big - 0.1, blend(soil, shade(colour, (0.24 + 0.1 * id) * (1 + 0.5 * fine)), on)];
     }
-    // Which way the hall lies. At its corners it lies neither way, and a square stone holds them.
-    const beside = Math.min(away(x + deep, y), away(x - deep, y));
-    const above = Math.min(away(x, y + deep), away(x, y - deep));
-    const isCorner = beside > 0 && above > 0;
-    const [run, row] = beside < above ? [y, x] : [x, y];
-    const cut = run / 0.82 + 0.3 * noise(x * 0.9, y * 0.9);
-    const joint = Math.min(isCorner ? Math.min(beside, above) : Math.abs(cut - Math.round(cut)) * 0.82, inner - d);
-    const id = isCorner ? 0.7 : hash(Math.floor(cut), Math.floor(row) * 3 + 1);
-    const t = (0.84 + 0.32 * id) * (1 + 0.36 * fine + 0.2 * big) * (1 - 0.4 * ramp(0.035, 0, joint));
-    return [0.08 * id - 0.08 * ramp(0.04, 0, joint), shade(colour, t)];
+    const [u, v] = [x + 0.025 * noise(x * 3, y * 3), y * 2 + 0.05 * noise(x * 3 + 40, y * 3)];
+    const row = Math.floor(v);
+    const at = u + (row % 2) / 2;
+    const stone = Math.floor(at);
+    const isHalved = hash(stone * 5, row * 3) < 0.3;
+    const inward = Math.min(at - stone, stone + 1 - at, isHalved ? Math.abs(at - stone - 0.5) : 1, (v - row) / 2);
+    const joint = ramp(0.04, 0.008, Math.min(inward, (row + 1 - v) / 2, 1.03 - d));
+    const id = hash(stone * 7 + (isHalved && at - stone > 0.5 ? 3 : 0), row * 5 + 1);
+    const rim = ramp(0.13, 0.05, d);
+    const t = (0.4 + 0.17 * id + 0.45 * rim) * (1 + 0.36 * fine + 0.2 * big) * (1 - 0.5 * joint);
+    return [0.05 * id - 0.06 * joint, shade(colour, t)];
   };
 }
 
@@ -267,8 +263,8 @@ export function steps(F: Field, place: Place, count: number, rise: number, colou
     },
     (u, v, x, y) => {
       const { k, front } = at(u, v);
-      const worn = 0.36 * ramp(0.13, 0.03, front) * (0.6 + 0.6 * ramp(0.4, 0, Math.abs(v / place.wide)));
-      const under = 0.66 * ramp(deep - 0.17, deep - 0.02, front);
+      const worn = 0.36 * ramp(0.24 * deep, 0.06 * deep, front) * (0.6 + 0.6 * ramp(0.4, 0, Math.abs(v / place.wide)));
+      const under = 0.66 * ramp(deep * 0.72, deep * 0.97, front);
       const up = count > 1 ? mix(Math.max(0.74, 1 - 0.04 * count), 1.16, k / (count - 1)) : 1;
       const joint = 0.4 * ramp(0.02, 0, Math.abs(v - (hash(k, 5) - 0.5) * place.wide * 0.7));
       const trodden = 1.1 - 0.3 * ramp(0.16, 0.46, Math.abs(v / place.wide) + 0.12 * noise(u * 2, v * 2));
@@ -312,17 +308,17 @@ export function drum(
   colour = STONE,
 ): void {
   const tone = 0.92 + F.chance() * 0.2;
+  const flute = (v: number) => Math.abs(Math.sin(Math.asin(clamp(v / r, -1, 1)) * 9));
   lay(
     F,
     { x, y, long, wide: r * 2, turn },
     (u, v, _, px, py) => {
       const end = long / 2 - Math.abs(u) - 0.02 * noise(px * 9, py * 9);
       if (end < 0 || Math.abs(v) > r) return NOTHING;
-      return (
-        lie + Math.sqrt(r * r - v * v) - 0.014 * Math.abs(Math.sin(Math.asin(v / r) * 10)) - 0.05 * ramp(0.05, 0, end)
-      );
+      return lie + Math.sqrt(r * r - v * v) - 0.018 * flute(v) - 0.05 * ramp(0.05, 0, end);
     },
-    (_u, _v, px, py) => shade(grained(colour)(px, py), tone),
+    (_u, v, px, py) =>
+      shade(grained(colour)(px, py), tone * (1.12 - 0.26 * flute(v) ** 2) * (1 - 0.3 * ramp(0.1, 1, v / r))),
   );
 }
 
@@ -345,16 +341,22 @@ export function rock(F: Field, x: number, y: number, r: number, chance: () => nu
   });
   const [tiltX, tiltY] = [(chance() - 0.5) * 0.5, (chance() - 0.5) * 0.5];
   const top = r * flat * (0.7 + chance() * 0.6);
+  const steep = r > 0.3 ? 2.4 : 1.6; // sides as flat as the light falls would throw no shadow
   const [tone, warm] = [0.82 + chance() * 0.32, (chance() - 0.5) * 0.03];
   const own: Colour = [colour[0] + warm, colour[1], colour[2] - warm];
   put(
     F,
-    [x - r * 1.2, y - r * 1.2, x + r * 1.2, y + r * 1.2],
+    [x - r * 1.7, y - r * 1.7, x + r * 1.7, y + r * 1.7],
     (px, py, under) => {
       const dx = px - x + 0.02 * noise(px * 9, py * 9);
       const dy = py - y + 0.02 * noise(px * 9 + 40, py * 9);
       let high = top + tiltX * dx + tiltY * dy;
-      for (const [a, b, away] of sides) high = Math.min(high, (away - a * dx - b * dy) * 1.6);
+      for (const [a, b, away] of sides) {
+        const inward = away - a * dx - b * dy;
+        high = Math.min(high, inward * steep);
+        if (r > 0.3) high = Math.min(high, top * 0.72 + (inward - away * 0.42) * 0.62);
+      }
+      if (r > 0.3) high += 0.07 * r * grain(px * 4, py * 4, 3);
       // A small one lies on what is there, a large one presses it down.
       return high <= 0 ? NOTHING : (r > 0.3 ? lie : Math.max(lie, Math.min(under, lie + 0.4))) + high;
     },

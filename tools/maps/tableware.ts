@@ -62,9 +62,17 @@ export const jug = (F: Field, x: number, y: number, lie: number): void =>
 /** A candle in the wax that ran from it. Its flame lights what is near; with no reach it is one of a group that another one lights. */
 export function candle(F: Field, x: number, y: number, lie: number, reach = 1.6): void {
   vessel(F, x, y, lie, [
-    [0.078, 0.015, [0.4, 0.35, 0.25]],
-    [0.045, 0.2, [0.66, 0.58, 0.4]],
-    [0.024, 0.24, [1.7, 1.15, 0.4]],
+    [0.085, 0.015, [0.36, 0.33, 0.27]],
+    [0.052, 0.2, [0.47, 0.43, 0.35]],
+    [0.034, 0.18, [0.4, 0.3, 0.17]],
   ]);
-  if (reach) F.flames.push({ x, y, z: lie + 0.5, reach, colour: [0.62, 0.42, 0.22] });
+  // The flame leans in the draught.
+  lay(
+    F,
+    { x: x + 0.012, y: y - 0.012, long: 0.09, wide: 0.05, turn: -0.7 },
+    (u, v) => (Math.hypot(u / 1.8, v) > 0.022 ? NOTHING : lie + 0.26),
+    (u) => [1.9, 1.35 - 9 * Math.max(0, u), 0.5],
+  );
+  const light = { z: lie + 0.5, colour: [0.62, 0.42, 0.22], halo: reach ? 0.24 : 0.13 } as const;
+  F.flames.push({ x, y, reach, ...light });
 }

@@ -20,6 +20,7 @@ import { boards, cobbles, cover, IRON, OAK, STONE, woodGrain } from "./ground";
 import { rod } from "./growth";
 import { feast, hearth, rug } from "./inn";
 import type { Plan } from "./plan";
+import { doorstep } from "./roofs";
 import { block, straight, walls } from "./stones";
 import { BREAD, candle, jug, morsel, mug, plate, vessel } from "./tableware";
 import { barrel, beside, board, boarding, cask, door, type Stand, sack, stool, straw, table } from "./things";
@@ -110,10 +111,13 @@ function draw(F: Field): void {
     () => [0.02, 0.016, 0.012],
   );
   for (let k = 0; k < 8; k++)
-    board(F, { x: 2.19 + k * 0.375, y: 2, long: 1.92, wide: 0.3, turn: Math.PI / 2 }, 0.07, {
+    board(F, { x: 2.19 + k * 0.375, y: 2, long: 1.92, wide: 0.36, turn: Math.PI / 2 }, 0.07, {
       lie: 0.06 + k * 0.125,
-      colour: shade([0.38, 0.29, 0.2], 0.8 + 0.035 * k),
+      colour: shade([0.37, 0.285, 0.2], 0.66 + 0.065 * k),
     });
+  // Each step has a bright worn edge, and lies in the dark where the next one stands on it.
+  stain(F, [2, 1, 5, 3], [0.03, 0.022, 0.016], (x) => 0.72 * ramp(0.62, 0.97, ((x - 2) / 0.375) % 1));
+  stain(F, [2, 1, 5, 3], [0.5, 0.4, 0.28], (x) => 0.4 * ramp(0.22, 0.08, ((x - 2) / 0.375) % 1));
   rail(F, 5, 16, 1.05, 1.05);
   rail(F, 2, 5, 0.05, 1.05);
 
@@ -134,7 +138,7 @@ function draw(F: Field): void {
     moss: 0.1,
     colour: shade(STONE, 0.85),
     block: 0.7,
-    stands: (x, y) => (isOpen(x, y) ? 0.38 : 1),
+    stands: (x, y) => (isOpen(x, y) ? 0.25 : 1),
   });
   for (const [x, y] of windows) pane(F, x, y);
   for (const [ax, ay, bx, by] of [
@@ -167,8 +171,8 @@ function draw(F: Field): void {
   door(F, { x: 21, y: 5, turn: Math.PI }, 0);
   door(F, { x: 10, y: 15, turn: -Math.PI / 2 }, 0);
   door(F, { x: 12, y: 15, turn: -Math.PI / 2 }, 0);
-  block(F, { x: 11, y: 15.6, long: 2, wide: 0.7 }, 0.1, { lie: 0 });
-  block(F, { x: 21.6, y: 4.5, long: 0.7, wide: 1 }, 0.1, { lie: 0 });
+  doorstep(F, { x: 11, y: 15.6, long: 0.7, wide: 2, turn: Math.PI / 2 }, -0.08);
+  doorstep(F, { x: 21.6, y: 4.5, long: 0.7, wide: 1 }, -0.08);
 
   hearth(F);
   feast(F);
@@ -330,10 +334,13 @@ function oven(F: Field): void {
   );
   block(F, { x, y: 2.52, long: 0.6, wide: 0.14 }, 0.5, {
     lie: 0,
-    paint: (px, py) => blend([0.9, 0.25, 0.04], [1.5, 0.8, 0.2], ramp(-0.1, 0.3, grain(px * 7, py * 7))),
+    paint: (px, py) => {
+      const glow = blend([0.9, 0.25, 0.04], [1.5, 0.8, 0.2], ramp(-0.1, 0.3, grain(px * 7, py * 7)));
+      return blend([0.05, 0.03, 0.02], glow, ramp(0.31, 0.16, Math.abs(px - x)));
+    },
     worn: 0,
   });
-  F.flames.push({ x, y: 2.8, z: 0.6, reach: 2.6, colour: [0.85, 0.45, 0.18] });
+  F.flames.push({ x, y: 2.8, z: 0.6, reach: 2.6, colour: [0.85, 0.45, 0.18], halo: 0.4 });
 }
 
 function kitchen(F: Field): void {

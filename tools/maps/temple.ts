@@ -145,7 +145,7 @@ function draw(F: Field): void {
   pebbles(F, 420, everywhere(F), (_x, _y, z) => z < 0.3);
 
   tufts(F, 38000, everywhere(F), (x, y, z) => {
-    if (z < -0.14 || z > 0.5 || (isInside(x, y) && hole(x, y) > 0.02)) return 0;
+    if (z < -0.14 || z > (isInside(x, y) ? 0.5 : 0.22) || (isInside(x, y) && hole(x, y) > 0.02)) return 0;
     const big = grain(x * 0.45, y * 0.45);
     if (!isInside(x, y)) return big > 0.26 || (x < 4.5 && Math.abs(y - 10) < 1.2) ? 0.04 : 1;
     const gap = Math.min(Math.abs(x - Math.round(x)), Math.abs(y - Math.round(y)));

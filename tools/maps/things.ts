@@ -308,15 +308,17 @@ export function lamp(F: Field, { x, y, turn = 0 }: Stand, lie = heightAt(F, x, y
     F,
     { ...at, long: 0.3, wide: 0.3 },
     (u, v) =>
-      Math.max(Math.abs(u), Math.abs(v)) > 0.13 ? NOTHING : lie + 0.66 - Math.max(Math.abs(u), Math.abs(v)) * 0.9,
-    (u, v) =>
-      Math.max(Math.abs(u), Math.abs(v)) > 0.085 || Math.abs(Math.abs(u) - Math.abs(v)) < 0.012
-        ? shade(IRON, 1.2)
-        : isLit
-          ? [0.95, 0.62, 0.24]
-          : [0.3, 0.3, 0.25],
+      Math.hypot(u, v) > 0.14 ? NOTHING : lie + 0.66 - Math.hypot(u, v) * (Math.hypot(u, v) < 0.075 ? 0.5 : 1),
+    (u, v) => {
+      // A cap of iron, and around it the panes between their bars.
+      const away = Math.hypot(u, v);
+      const isPane = Math.abs(away - 0.098) < 0.024 && Math.abs(Math.sin(Math.atan2(v, u) * 3)) * away > 0.035;
+      if (!isPane) return shade(IRON, away < 0.025 ? 2.4 : 1.3);
+      return isLit ? shade([1.3, 0.72, 0.24], 1.7 - 7 * away) : [0.3, 0.3, 0.25];
+    },
   );
-  if (isLit) F.flames.push({ x: at.x, y: at.y, z: lie + 1.5, reach: 3, colour: [0.66, 0.43, 0.2], free: 0.75 });
+  const light = { z: lie + 1.5, reach: 3, colour: [0.66, 0.43, 0.2], free: 0.75, halo: 0.34 } as const;
+  if (isLit) F.flames.push({ x: at.x, y: at.y, ...light });
 }
 
 /** A rowing boat; its bow points along `turn`. */
