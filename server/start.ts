@@ -44,7 +44,7 @@ const line = (id: SpaceId, origin: string) => `${space(id).short.padEnd(8)}${ori
 const said = [
   "Kestrelon is running.",
   list(
-    "On this computer",
+    "The apps on this computer, without a table",
     APPS.map((id) => line(id, server.url)),
   ),
   list("To lead this computer's table as its DM, here (keep this address to yourself)", [
@@ -54,7 +54,7 @@ const said = [
   ...(origins.length
     ? [
         list(
-          "On phones in the same network",
+          "The apps on phones in the same network, without a table",
           origins.flatMap((origin) => [line("player", origin), line("codex", origin)]),
         ),
         list(
