@@ -151,7 +151,7 @@ test("the DM hands over a character, gifts and a fight, and takes the character 
   await dm.assign("Torva", "Ren");
   await expect(toast(page)).toHaveText("The DM gave you Torva Redmane");
   await expect(page.locator("#hdrHP")).toHaveText("14/14");
-  await expect(page.locator("#sheetHost")).toBeEmpty();
+  await expect(page.locator("#sheetHost.open")).toHaveCount(0);
 
   await dm.say({ t: "insp:give", charId: "Torva" });
   await expect(toast(page)).toHaveText(/^the DM gave you (Heroic )?Inspiration - it is on your Sheet tab$/);

@@ -151,7 +151,10 @@ const loadRest = () => {
     void joinIn();
   }
   return screens().then(
-    (s) => s.bootLinks({ ready }),
+    (s) => {
+      s.keepHitPoints();
+      s.bootLinks({ ready });
+    },
     (failure) => console.error("[player] screens not loaded ahead", failure),
   );
 };

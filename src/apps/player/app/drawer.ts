@@ -1,5 +1,6 @@
 // The dice drawer's place in the page. What is in it is loaded with the first press of its button.
 import { $ } from "../../../core/elements";
+import { isDrawn } from "../../../core/keyboard";
 import { loadLate } from "../../../core/late";
 import { onBack, toast } from "./sheets";
 
@@ -44,8 +45,8 @@ async function toggle(drawer: HTMLElement): Promise<void> {
 
 /** Whether another dialog lies over the drawer; the keys are then its own. */
 function isCovered(drawer: HTMLElement): boolean {
-  const dialogs = [...document.querySelectorAll('[aria-modal="true"]')];
-  return dialogs.some((dialog) => dialog !== drawer && dialog.getClientRects().length > 0);
+  const dialogs = [...document.querySelectorAll<HTMLElement>('[aria-modal="true"]')];
+  return dialogs.some((dialog) => dialog !== drawer && isDrawn(dialog));
 }
 
 /** Keeps Tab within the drawer. */

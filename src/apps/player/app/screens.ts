@@ -1,7 +1,7 @@
 // The screens that open on a press. The boot loads them together, once the first character is on its way, so that they are
 // there when the table is not.
 
-export { openHitPoints } from "../play/hpsheet";
+export { keepHitPoints, openHitPoints } from "../play/hpsheet";
 export { openAboutSheet } from "./about";
 export { backupAll, restoreBackup } from "./backup";
 export { nameCharacter, openPregens, startLocalCharacter } from "./create";

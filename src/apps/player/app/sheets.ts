@@ -2,8 +2,10 @@
 import { isRollLine } from "../../../core/dice/rolls";
 import { $, button, el, row } from "../../../core/elements";
 import { icon } from "../../../core/icons";
+import { whenIdle } from "../../../core/idle";
 import { isDrawn, wireFields } from "../../../core/keyboard";
 import { cancelOpen } from "../../../core/physdice";
+import { fill } from "../../../core/repaint";
 import { swapped } from "../../../core/taps";
 import { motionOK } from "../../../feel/prefs";
 import { isPlaying } from "../../../feel/tray";
@@ -124,6 +126,34 @@ function leave(closed: readonly Sheet[]): void {
   else if (shown !== stack.at(-1)) drawTop();
 }
 
+/** What a sheet stands in. */
+interface Frame {
+  box: HTMLElement;
+  body: HTMLElement;
+  close: HTMLElement;
+}
+
+function frameOf(title: string | null, isOver: boolean): Frame {
+  const close = button("", isOver ? sheetBack : closeSheet, "sheet-x");
+  close.ariaLabel = isOver ? "Back" : "Close";
+  close.append(icon(isOver ? "back" : "close"));
+
+  const box = el("div", "sheet");
+  box.setAttribute("role", "dialog");
+  box.ariaModal = "true";
+  box.append(close);
+  if (title) {
+    const heading = el("h2", null, title);
+    heading.id = "sheetTitle";
+    box.setAttribute("aria-labelledby", heading.id);
+    box.append(heading);
+  }
+  const body = el("div", "sheet-body");
+  box.append(body);
+  wireFields(box);
+  return { box, body, close };
+}
+
 function drawTop(): void {
   const host = $("sheetHost");
   const top = stack.at(-1);
@@ -134,28 +164,15 @@ function drawTop(): void {
   shown = top;
 
   const isOver = stack.length > 1;
-  const close = button("", isOver ? sheetBack : closeSheet, "sheet-x");
-  close.ariaLabel = isOver ? "Back" : "Close";
-  close.append(icon(isOver ? "back" : "close"));
-
-  const box = el("div", `sheet ${isSwap ? "sheet-swap" : "sheet-in"}`);
-  box.setAttribute("role", "dialog");
-  box.ariaModal = "true";
-  box.append(close);
-  if (top.title) {
-    const heading = el("h2", null, top.title);
-    heading.id = "sheetTitle";
-    box.setAttribute("aria-labelledby", heading.id);
-    box.append(heading);
-  }
-  const body = el("div", "sheet-body");
-  box.append(body);
-  host.replaceChildren(backdrop(isSwap), box);
+  const stands = !isOver && top.build === ahead?.build ? ahead.made : null;
+  if (ahead) ahead.made = null;
+  const { box, body, close } = stands ?? frameOf(top.title, isOver);
+  box.classList.add(isSwap ? "sheet-swap" : "sheet-in");
+  fill(host, [backdrop(isSwap), box]);
   host.className = "open"; // without the marks of the sheet before
-  wireFields(box);
 
   try {
-    top.build(body);
+    if (!stands) top.build(body);
   } catch (failure) {
     console.error("[player] sheet build failed", failure);
     const why = failure instanceof Error ? failure.message : failure;
@@ -167,6 +184,32 @@ function drawTop(): void {
   const first = (what: string) => [...body.querySelectorAll<HTMLElement>(what)].find(isReachable);
   const start = first('button, [role="button"][tabindex="0"]') ?? first("input, select, textarea") ?? close;
   start.focus({ preventScroll: true });
+}
+
+/** The one sheet that stands before it opens, once the page is at rest. */
+let ahead: { title: string; build: Sheet["build"]; made: Frame | null } | null = null;
+
+/** Has a sheet built and laid out before it opens, unseen: the tap then only shows it. It must follow by itself what it shows. */
+export function keepAhead(title: string, build: Sheet["build"]): void {
+  ahead = { title, build, made: null };
+  buildAhead();
+}
+
+function buildAhead(): void {
+  whenIdle(() => {
+    const host = $("sheetHost");
+    if (!host || host.hasChildNodes() || !ahead) return; // the sheet that is open now comes here as it closes
+    const made = frameOf(ahead.title, false);
+    host.append(made.box);
+    host.className = "ahead";
+    try {
+      ahead.build(made.body);
+      made.box.getBoundingClientRect(); // has the browser lay it out
+      ahead.made = made;
+    } catch (failure) {
+      console.error("[player] sheet not built ahead", failure); // the next press builds it, and says so
+    }
+  }, 100);
 }
 
 /** A sheet that opens at the end of a tap must not be closed by the click that ends the same tap. */
@@ -201,8 +244,12 @@ function hide(): void {
       slideOut = setTimeout(() => {
         endSlideOut(host);
         host.replaceChildren();
+        buildAhead();
       }, SLIDE_OUT);
-    } else host.replaceChildren();
+    } else {
+      host.replaceChildren();
+      buildAhead();
+    }
   }
   shown = null;
   if (cameFrom instanceof HTMLElement && cameFrom.isConnected) cameFrom.focus();

@@ -15,7 +15,7 @@ import { char } from "../app/app";
 import { derived, followed, renewRules } from "../app/derived";
 import { type Change, edit } from "../app/edit";
 import { exhaustionEffect, paintConds } from "../app/header";
-import { confirmSheet, sheet, toast } from "../app/sheets";
+import { confirmSheet, keepAhead, sheet, toast } from "../app/sheets";
 import { hasDmToken, selfConditions } from "../rolls/modes";
 import { rollAndReport } from "../rolls/report";
 import { applyDeathSave, type HpBounds, hpBounds, takeDamage, takeHealing } from "./hp";
@@ -30,6 +30,10 @@ interface Part {
 let bounds: HpBounds = { max: 1 }; // of the open character
 let repaint: Repaint = () => {};
 let isOpening = false;
+const TITLE = "Hit points";
+
+/** Has the sheet stand before it opens. */
+export const keepHitPoints = () => keepAhead(TITLE, build);
 
 /** Opens the sheet for the open character, and nothing without one. The header's hit point plate calls it. */
 export async function openHitPoints(): Promise<void> {
@@ -37,7 +41,8 @@ export async function openHitPoints(): Promise<void> {
   isOpening = true;
   try {
     await renewRules();
-    if (derived()) sheet("Hit points", build);
+    if (derived()) sheet(TITLE, build);
+    repaint(); // it may have been built before the board changed
   } catch (failure) {
     console.error("[player] no sheet for the hit points", failure);
     toast(`could not work out your hit points: ${failure instanceof Error ? failure.message : failure}`, "bad");
@@ -52,6 +57,11 @@ function build(body: HTMLElement): void {
     for (const part of parts) part.draw(s.char);
     return parts.flatMap(({ nodes }) => nodes);
   });
+}
+
+/** A browser lays out anew whatever is written, the same words too. */
+function write(where: HTMLElement, words: string): void {
+  if (where.textContent !== words) where.textContent = words;
 }
 
 /** An edit. A read-only sheet tells nobody, so this one and the chips are drawn from here too. */
@@ -103,7 +113,7 @@ function hitPoints(): Part {
   return {
     nodes: [now, change, crit, steps, last],
     draw(c) {
-      figure.textContent = `${currentHp(c, bounds)} / ${bounds.max}`;
+      write(figure, `${currentHp(c, bounds)} / ${bounds.max}`);
       if (document.activeElement !== temp) temp.value = `${wholeNumber(c.hp?.temp, 0)}`;
     },
   };
@@ -177,10 +187,10 @@ function exhaustionCard(): Part {
     nodes: [card("Exhaustion", row(less, level, more), effect)],
     draw(c) {
       const n = exhaustionOf(c);
-      level.textContent = `level ${n}`;
+      write(level, `level ${n}`);
       less.disabled = n === 0;
       more.disabled = n === 6;
-      effect.textContent = exhaustionEffect(n, c.edition || "classic");
+      write(effect, exhaustionEffect(n, c.edition || "classic"));
     },
   };
 }
@@ -226,9 +236,12 @@ function conditionsCard(): Part {
     draw() {
       const held = selfConditions();
       grid.hidden = hasDmToken();
-      words.textContent = grid.hidden
-        ? "The DM keeps your conditions on your token; they show under your name."
-        : "Tap what affects you. Your rolls apply it; tap again when it ends.";
+      write(
+        words,
+        grid.hidden
+          ? "The DM keeps your conditions on your token; they show under your name."
+          : "Tap what affects you. Your rolls apply it; tap again when it ends.",
+      );
       for (const [i, id] of CONDS.entries()) toggles[i]?.setAttribute("aria-pressed", `${held.includes(id)}`);
     },
   };
