@@ -7,7 +7,7 @@ import { readySignal } from "../../../link/suite";
 import type { BuildStep } from "../../../rules/types";
 import { watchUpdates } from "../../shared/update";
 import { board, char, storeCapabilities } from "./app";
-import { lookAgain, renewRules } from "./derived";
+import { derived, lookAgain, renewRules } from "./derived";
 import { sheetOpen, toast } from "./sheets";
 import { loadRoom, ROOMS } from "./tabs/rooms";
 import { watchSwipes } from "./tabs/swipe";
@@ -169,9 +169,10 @@ async function drawAhead(): Promise<void> {
   await renewRules(); // the open tab comes first
   for (const id of OF_CHARACTER) {
     try {
+      if (id === "spells" && !derived()?.casting) continue; // every spell there is would be loaded for it
       await loadRoom(id);
     } catch {
-      return; // there is no network now: the tab loads when it opens, and says so if it cannot
+      return; // no network now, or no such sheet: the tab loads when it opens, and says what is wrong
     }
     await quiet();
     const pane = paneOf(id);
