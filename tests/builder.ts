@@ -1,11 +1,11 @@
 // Somebody who walks through the guided build and takes what is offered, at random but the same for the same seed.
-import type { Page } from "@playwright/test";
+import type { Scripted } from "./phones";
 
 /**
  * Answers everything that the open build asks for, step by step up to Review, with clicks alone. Answers where it came to a
  * stop, with what was still missing; "" when nothing is.
  */
-export function walkBuild(page: Page, seed: number): Promise<string> {
+export function walkBuild(page: Scripted, seed: number): Promise<string> {
   return page.evaluate(async (seed) => {
     let state = seed;
     const random = (n: number) => {

@@ -23,8 +23,11 @@ export const APP = "/";
 
 type PhoneOptions = OpenOptions & { at?: string }; // the page, by its path
 
+/** A page as far as it can be asked, in whatever browser. */
+export type Scripted = Pick<Page, "evaluate">;
+
 /** Whoever wonders what is open asks the app itself. */
-export const openCharacter = (page: Page): Promise<CharacterRecord | null> =>
+export const openCharacter = (page: Scripted): Promise<CharacterRecord | null> =>
   page.evaluate(() => globalThis.__jwp?.char ?? null);
 
 /** Gives the open character gold, as an edit on its sheet. */
@@ -185,7 +188,7 @@ interface Choice {
 }
 
 /** Where a point of the board, in squares, is on the phone's screen at this moment. */
-export const pointOn = (phone: Page, { gx, gy }: GridPoint): Promise<Point> =>
+export const pointOn = (phone: Scripted, { gx, gy }: GridPoint): Promise<Point> =>
   phone.evaluate(
     ([gx, gy]) => {
       const { left = 0, top = 0 } = document.querySelector("#tableView canvas")?.getBoundingClientRect() ?? {};
@@ -196,12 +199,12 @@ export const pointOn = (phone: Page, { gx, gy }: GridPoint): Promise<Point> =>
   );
 
 /** The same once the board has glided to where the fight is. */
-export async function squareOn(phone: Page, square: GridPoint): Promise<Point> {
+export async function squareOn(phone: Scripted, square: GridPoint): Promise<Point> {
   const now = () => pointOn(phone, square);
   let at = await now();
   await expect(async () => {
     const before = at;
-    await phone.waitForTimeout(150);
+    await new Promise((later) => setTimeout(later, 150));
     at = await now();
     expect(at).toEqual(before);
   }).toPass();
