@@ -62,6 +62,7 @@ function placeOf({ name, isWhole }: { name: string; isWhole: boolean }): Point |
       one.checkVisibility({ visibilityProperty: true }) &&
       !one.matches(":disabled, [inert] *"),
   );
+  if (document.fonts.status === "loading") return null; // the lines may still break elsewhere
   for (const block of ["nearest", "center"] as const) {
     found?.scrollIntoView({ block, behavior: "instant" });
     const { x = 0, y = 0, width = 0, height = 0 } = found?.getBoundingClientRect() ?? {};
