@@ -110,6 +110,16 @@ async function keep(path, answer) {
   }
 }
 
+/** In an installed app there is no way back from a browser's own error page, and Safari's says nothing that helps. */
+const notYetHere = () =>
+  new Response(
+    `<!doctype html><html lang="en"><meta name="viewport" content="width=device-width"><title>Kestrelon</title>
+<body style="margin: 20vh auto; max-width: 20em; padding: 0 1em; background: #131617; color: #e7e9e4; font: 1.1em/1.5 sans-serif">
+<p>This app was never opened on this device. It needs a connection the first time.
+<p><a href="/" style="color: inherit">Back to Kestrelon Player</a>`,
+    { status: 503, headers: { "Content-Type": "text/html; charset=utf-8" } },
+  );
+
 async function serve(event, path) {
   let answer;
   try {
@@ -117,6 +127,7 @@ async function serve(event, path) {
   } catch (failure) {
     const copy = await kept(path);
     if (copy) return copy;
+    if (event.request.mode === "navigate") return notYetHere();
     throw failure;
   }
   if (answer.ok) event.waitUntil(keep(path, answer.clone()));
