@@ -61,7 +61,15 @@ test("a character leaves as a file and comes back without writing over anything 
   await page.locator("#hdrHP").getByText(/\d/).waitFor();
   expect((await openCharacter(page))?.coins.gp).toBe(777);
 
+  // Once renamed, it goes by its old name nowhere but in its id.
+  const renamed = JSON.stringify({ ...JSON.parse(older), name: "Ketta" });
   await openTools(page, "Export or import a file");
+  await choose(page, "Choose a file", "Torva.json", renamed);
+  await press(page, "Replace it");
+  await expect(dialog(page)).toContainText("Imported Ketta.");
+  await choose(page, "Choose a file", "Torva.json", renamed);
+  await expect(dialog(page)).toContainText('a character called "Ketta" is already on this device.');
+
   await choose(page, "Choose a file", "shopping.json", '"eggs"');
   await expect(toast(page)).toHaveText("import refused — nothing was changed");
 });

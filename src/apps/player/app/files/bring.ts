@@ -53,6 +53,8 @@ export async function importCharacterText(
   if (!listed)
     return fail(0, "unavailable", `the characters on ${label} could not be read. Nothing has been written; try again.`);
   const taken = new Set(listed.map((row) => row.id));
+  /** What the one that is there is called now: its id keeps the first name that it was given. */
+  const calledNow = (id: string) => listed.find((row) => row.id === id)?.name.trim() || id;
   for (;;) {
     if (onCollision === "copy") character.id = freeCharacterId(character.id, taken);
     const { id } = character;
@@ -61,7 +63,7 @@ export async function importCharacterText(
     const saved = isNew || onCollision === "replace" ? await store[isNew ? "create" : "save"](character) : null;
     if (saved?.ok) return ok({ id, character });
     if (saved && saved.code !== "collision") return { ...saved, data: null };
-    if (!onCollision) return { ...fail(409, "collision", takenSentence(id, label)), data: { id } };
+    if (!onCollision) return { ...fail(409, "collision", takenSentence(calledNow(id), label)), data: { id } };
     taken.add(id);
   }
 }

@@ -1,6 +1,6 @@
 // The sheet that writes a character to a file and reads one back.
 
-import { characterFile, MAX_CHARACTER_FILE } from "../../../../character/file";
+import { MAX_CHARACTER_FILE } from "../../../../character/file";
 import { fail, mb, type OnCollision } from "../../../../character/store";
 import type { CharacterRecord } from "../../../../character/types";
 import { button, card, hint, row, telling } from "../../../../core/elements";
@@ -9,8 +9,8 @@ import { char, storeCapabilities } from "../app";
 import { hooks } from "../hooks";
 import { dropEdits, holdSaves, saveNow } from "../save";
 import { closeSheet, sheet, toast } from "../sheets";
-import { type ImportResult, importCharacterText } from "./bring";
-import { writeOut } from "./write";
+import { type ImportedCharacter, type ImportResult, importCharacterText } from "./bring";
+import { exportOf, isCalledById, writeOut } from "./write";
 
 /** A character that another app handed over. It is imported once, however often the sheet is drawn. */
 export interface IncomingCharacter {
@@ -62,14 +62,14 @@ export function offerFileRescue(why: string, c: CharacterRecord): void {
 
 function exportCard(c: CharacterRecord | null, isOther: boolean): HTMLElement {
   if (!c) return card("Export", hint("No character is open, so there is nothing to write out. Open one first."));
-  const { name } = characterFile(c);
+  const { name } = exportOf(c);
   const words = isOther
     ? `Writes ${c.name.trim() || "that character"} to ${name}.`
     : `Writes the open sheet to ${name}. It stays on ${storeCapabilities().label} as well — an export is a copy, never a move.`;
   const news = telling();
   const press = button("Export this character", async () => {
     press.disabled = true;
-    const error = await writeOut(characterFile(c), news.say);
+    const error = await writeOut(exportOf(c), news.say);
     press.disabled = false;
     if (error) toast(error, "bad");
   });
@@ -108,7 +108,7 @@ function importCard(incoming: IncomingCharacter | undefined): HTMLElement {
       const { id, character } = result.data;
       const open = button(`Open ${character.name}`, () => void hooks.loadCharacter?.(id).then(closeSheet));
       const isOffered = from && id !== char?.id && hooks.loadCharacter;
-      news.say(`Imported ${character.name} as "${id}".`, ...(isOffered ? [open] : []));
+      news.say(landed(result.data), ...(isOffered ? [open] : []));
     } else if (result.code === "collision") {
       const again = (onCollision: OnCollision) => async () => {
         news.say("");
@@ -153,8 +153,7 @@ function importCard(incoming: IncomingCharacter | undefined): HTMLElement {
   };
   if (incoming && !incoming.started) void take(incoming);
   else if (incoming?.last?.ok) {
-    const { id, character } = incoming.last.data;
-    news.say(`Imported ${character.name} as "${id}".`);
+    news.say(landed(incoming.last.data));
   } else if (incoming?.last) land(incoming.last, incoming.text, incoming);
 
   return card(
@@ -166,6 +165,10 @@ function importCard(incoming: IncomingCharacter | undefined): HTMLElement {
     ...news.nodes,
   );
 }
+
+/** Says what a character was stored as, unless that is a name which it no longer has. */
+const landed = ({ id, character }: ImportedCharacter): string =>
+  `Imported ${character.name}${isCalledById(character) ? ` as "${id}"` : ""}.`;
 
 /** Writes a file's character over the one with its id. When that one is open, no save of it may land afterwards. */
 async function replace(id: string, text: string): Promise<ImportResult> {

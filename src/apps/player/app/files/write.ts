@@ -1,6 +1,6 @@
 // Text files out of the app: through the native shell's Save dialog where there is one, else as a download.
 
-import { characterFile, type TextFile } from "../../../../character/file";
+import { characterFile, idStem, type TextFile } from "../../../../character/file";
 import { storeErrorText } from "../../../../character/store";
 import type { CharacterRecord } from "../../../../character/types";
 import type { DialogOutcome, Outcome } from "../../../../core/outcome";
@@ -47,12 +47,21 @@ export function downloadText({ name, text }: TextFile): Outcome<{ bytes: number 
   }
 }
 
+/** Whether a character's id tells its name. The id stays when the name changes. */
+export const isCalledById = ({ id, name }: CharacterRecord): boolean => id.startsWith(idStem(name));
+
+/** The file of a character, named as it is called now. */
+export function exportOf(c: CharacterRecord): TextFile {
+  const file = characterFile(c);
+  return isCalledById(c) ? file : { ...file, name: `${idStem(c.name)}.json` };
+}
+
 /** Downloads a character, the open one when none is given; `bytes` is the file's size. */
 export function exportCharacter(
   c: CharacterRecord | null = char,
 ): Outcome<{ name: string; text: string; bytes: number }> {
   if (!c) return { ok: false, error: "no character is open, so there is nothing to export" };
-  const file = characterFile(c);
+  const file = exportOf(c);
   const saved = downloadText(file);
   return saved.ok ? { ...saved, ...file } : saved;
 }
