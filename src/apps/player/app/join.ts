@@ -1,6 +1,7 @@
 // Joining the table that served this page, and bringing characters from this device along.
 
 import { PACK_DEVICE_NOTE } from "../../../catalogue/packs";
+import { calledNow } from "../../../character/called";
 import { displayName } from "../../../character/record";
 import type { CharacterListing, OnCollision } from "../../../character/store";
 import { isStranger } from "../../../core/bus/stranger";
@@ -104,9 +105,9 @@ function uploadCard(open?: (id: string) => void): HTMLElement {
     ];
   };
 
-  const line = ({ id, mtime }: CharacterListing) => {
+  const line = ({ id, name, mtime }: CharacterListing) => {
     const words = el("span");
-    words.append(el("b", null, displayName(id)), el("br"), el("span", "hint", dateOf(mtime)));
+    words.append(el("b", null, calledNow({ id, name })), el("br"), el("span", "hint", dateOf(mtime)));
     const made = el("div", "line");
     made.append(
       words,

@@ -1,5 +1,6 @@
 // A character file's text into the store, where nothing is written over unless the player chose that.
 import { loadItems } from "../../../../catalogue/data";
+import { calledNow } from "../../../../character/called";
 import { freeCharacterId, parseCharacterFile } from "../../../../character/file";
 import { fail, type OnCollision, ok, type StoreResult } from "../../../../character/store";
 import { takenSentence } from "../../../../character/store/capabilities";
@@ -53,8 +54,6 @@ export async function importCharacterText(
   if (!listed)
     return fail(0, "unavailable", `the characters on ${label} could not be read. Nothing has been written; try again.`);
   const taken = new Set(listed.map((row) => row.id));
-  /** What the one that is there is called now: its id keeps the first name that it was given. */
-  const calledNow = (id: string) => listed.find((row) => row.id === id)?.name.trim() || id;
   for (;;) {
     if (onCollision === "copy") character.id = freeCharacterId(character.id, taken);
     const { id } = character;
@@ -63,7 +62,9 @@ export async function importCharacterText(
     const saved = isNew || onCollision === "replace" ? await store[isNew ? "create" : "save"](character) : null;
     if (saved?.ok) return ok({ id, character });
     if (saved && saved.code !== "collision") return { ...saved, data: null };
-    if (!onCollision) return { ...fail(409, "collision", takenSentence(calledNow(id), label)), data: { id } };
+    const there = listed.find((row) => row.id === id);
+    if (!onCollision)
+      return { ...fail(409, "collision", takenSentence(there ? calledNow(there) : id, label)), data: { id } };
     taken.add(id);
   }
 }

@@ -1,5 +1,6 @@
 // The sheet that writes a character to a file and reads one back.
 
+import { isCalledById } from "../../../../character/called";
 import { MAX_CHARACTER_FILE } from "../../../../character/file";
 import { fail, mb, type OnCollision } from "../../../../character/store";
 import type { CharacterRecord } from "../../../../character/types";
@@ -10,7 +11,7 @@ import { hooks } from "../hooks";
 import { dropEdits, holdSaves, saveNow } from "../save";
 import { closeSheet, sheet, toast } from "../sheets";
 import { type ImportedCharacter, type ImportResult, importCharacterText } from "./bring";
-import { exportOf, isCalledById, writeOut } from "./write";
+import { exportOf, writeOut } from "./write";
 
 /** A character that another app handed over. It is imported once, however often the sheet is drawn. */
 export interface IncomingCharacter {

@@ -1,5 +1,6 @@
 // Text files out of the app: through the native shell's Save dialog where there is one, else as a download.
 
+import { isCalledById } from "../../../../character/called";
 import { characterFile, idStem, type TextFile } from "../../../../character/file";
 import { storeErrorText } from "../../../../character/store";
 import type { CharacterRecord } from "../../../../character/types";
@@ -46,9 +47,6 @@ export function downloadText({ name, text }: TextFile): Outcome<{ bytes: number 
     return { ok: false, error: `this browser would not save the file (${storeErrorText(failure)})` };
   }
 }
-
-/** Whether a character's id tells its name. The id stays when the name changes. */
-export const isCalledById = ({ id, name }: CharacterRecord): boolean => id.startsWith(idStem(name));
 
 /** The file of a character, named as it is called now. */
 export function exportOf(c: CharacterRecord): TextFile {

@@ -1,6 +1,6 @@
 // A character of this device as a copy at the table. It only reads the device, and writes at the table what was asked for.
+import { calledNow } from "../../../../character/called";
 import { characterSummary, freeCharacterId } from "../../../../character/file";
-import { displayName } from "../../../../character/record";
 import {
   type CharacterListing,
   fail,
@@ -134,7 +134,7 @@ const UNREADABLE: Readonly<Record<Taken["state"], string | null>> = {
 };
 
 function collision({ record, row }: Local, id: string, { state, character, mtime }: Taken): Uploaded {
-  const name = displayName(id);
+  const name = calledNow({ id, name: record.name });
   const side = (where: string, c: CharacterRecord | undefined, saved: number | null, note: string | null) => ({
     where,
     name: c?.name || name,
@@ -172,7 +172,11 @@ async function replaceWith(local: Local, id: string, side: Taken): Promise<Uploa
     // A sheet that has gone meanwhile is no obstacle.
     if (!claim.ok && claim.status !== 404) {
       const why = claim.data?.error || `the server answered ${claim.status}`;
-      return refuse(claim.status, "claim", `the table would not hand over "${displayName(id)}": ${why}`);
+      return refuse(
+        claim.status,
+        "claim",
+        `the table would not hand over "${calledNow({ id, name: local.record.name })}": ${why}`,
+      );
     }
   }
   const sent = await send(local, id, "save");
@@ -201,7 +205,7 @@ async function uploadBeside(local: Local, id: string): Promise<Uploaded> {
   return refuse(
     409,
     "collision",
-    `every name Kestrelon tried beside "${displayName(id)}" is already taken at this table. Rename the character on this device and upload it again.`,
+    `every name Kestrelon tried beside "${calledNow({ id, name: local.record.name })}" is already taken at this table. Rename the character on this device and upload it again.`,
   );
 }
 
@@ -233,7 +237,7 @@ async function send({ record, row }: Local, id: string, how: "create" | "save"):
     return refuse(
       status,
       code || "conflict",
-      `the table refused "${displayName(id)}": ${why || "a conflict"}. Nothing was uploaded.`,
+      `the table refused "${calledNow({ id, name: record.name })}": ${why || "a conflict"}. Nothing was uploaded.`,
     );
   return refuse(status, code || "error", why || `the table answered ${status}, so nothing was uploaded.`);
 }
