@@ -167,4 +167,16 @@ test("the ready-made wizard and cleric cast what they hold", async ({ open }) =>
   }
   await spell(cleric, "Cure Wounds").locator("summary").tap();
   await expect(spell(cleric, "Cure Wounds")).toContainText("healing");
+
+  // What it heals is the caster's for a tap, when the caster is hurt.
+  await cleric.evaluate(() => {
+    const { char } = globalThis.__jwp ?? {};
+    if (char) char.hp.cur = 1;
+  });
+  await spell(cleric, "Cure Wounds").getByRole("button", { name: "Cast" }).tap();
+  await press(cleric, /^Cast at level 1/);
+  await press(cleric, /^Roll healing/);
+  await press(cleric, /^Heal yourself: \d+$/);
+  await expect(cleric.getByRole("dialog")).toContainText(/You regained \d+ hit points?\./);
+  await expect(cleric.locator("#hdrHP")).not.toHaveText(/^1\//);
 });

@@ -13,14 +13,17 @@ import { parseDice, rollAsk, rollLine, rollNote } from "../../../core/dice/rolls
 import { atSlot, upcastDamage } from "../../../core/dice/upcast";
 import { button, el, hint } from "../../../core/elements";
 import { swapped } from "../../../core/taps";
+import { counted } from "../../../core/words";
 import { rulesText } from "../../../reading/typeset";
+import { char } from "../app/app";
 import { edit } from "../app/edit";
 import { modText } from "../app/frame";
 import { armTemplate } from "../app/hooks";
 import { closeSheet, sheet as openSheet, toast } from "../app/sheets";
 import { useAdvMode } from "../fight/weapons";
+import { hpBounds, takeHealing } from "../play/hp";
 import { rollModeWith } from "../rolls/modes";
-import { forSameCharacter, report, rollAndReport } from "../rolls/report";
+import { forSameCharacter, type RollAdjust, report, rollAndReport } from "../rolls/report";
 import { rememberCastLevel, type SpellRoll, spellRolls } from "./dice";
 import { castLevelChoices, type FreeCast, freeCasts, type SpellSheet } from "./slots";
 import { hasBoard, isSummonSpell, openSummon } from "./summons";
@@ -226,7 +229,7 @@ function resolution(spell: SpellRow, name: string, sheet: SpellSheet, way: Way):
   const { several } = spellRolls(spell, name, sheet);
   if (several) made.push(hint(`${several}.`));
   const showRolls = () =>
-    rolls.replaceChildren(...spellRolls(spell, name, sheet).rolls.flatMap((one) => rollStep(one, isCrit)));
+    rolls.replaceChildren(...spellRolls(spell, name, sheet).rolls.flatMap((one) => rollStep(one, isCrit, sheet)));
   if (spell.cast?.attack && casting) {
     const attack = async () => {
       const kept = await rollSpellAttack(casting.atk, name);
@@ -253,14 +256,34 @@ function resolution(spell: SpellRow, name: string, sheet: SpellSheet, way: Way):
   return made;
 }
 
-function rollStep({ expr, kind, type, label, what: purpose }: SpellRoll, isCrit: boolean): HTMLElement[] {
+function rollStep(one: SpellRoll, isCrit: boolean, sheet: SpellSheet): HTMLElement[] {
+  const { expr, kind, type, label, what: purpose } = one;
   const doubled = isCrit && kind === "damage";
   const dice = doubled ? critDice(expr) : expr;
   const what = kind === "damage" ? `damage ${dice}${type && ` ${type}`}` : kind === "heal" ? `healing ${dice}` : dice;
+  const own = el("div");
   const roll = () =>
-    void rollAndReport(dice, kind === "damage" ? "damage" : "spell", doubled ? `${label} — CRIT` : label);
+    void rollAndReport(dice, kind === "damage" ? "damage" : "spell", doubled ? `${label} — CRIT` : label, {
+      adjust: kind === "heal" ? healOffer(own, sheet) : undefined,
+    });
   const made = button(`Roll ${what}${doubled ? " (critical)" : ""}`, roll, "rolls cast-step");
-  return purpose ? [made, hint(purpose)] : [made];
+  return [made, ...(purpose ? [hint(purpose)] : []), ...(kind === "heal" ? [own] : [])];
+}
+
+/** Offers what a roll healed to the caster, once: the spell may be for somebody else. Typed dice offer their own total. */
+function healOffer(box: HTMLElement, sheet: SpellSheet): RollAdjust {
+  let isTaken = false;
+  return ({ total }) => {
+    const { max, cur = max } = hpBounds(sheet);
+    if (isTaken || (char?.hp.cur ?? cur) >= max) return;
+    const take = () => {
+      isTaken = true;
+      const done = takeHealing(total, hpBounds(sheet));
+      const gained = done?.healed ?? 0;
+      box.replaceChildren(hint(`You regained ${counted(gained, "hit point")}.`));
+    };
+    box.replaceChildren(button(`Heal yourself: ${total}`, take, "cast-step"));
+  };
 }
 
 /** Rolls a spell attack; the d20 that counts, or null when none was rolled. */
