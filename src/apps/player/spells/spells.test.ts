@@ -5,6 +5,7 @@ import type { CharacterRecord } from "../../../character/types";
 import { spellOption } from "../../../combat/spelloptions";
 import { upcastOption } from "../../../combat/upcast";
 import type { Sheet } from "../../../rules/types";
+import { atWill } from "./atwill";
 import { castLevelOf, rememberCastLevel, spellRolls } from "./dice";
 import { castLevelChoices, freeCasts, type SpellSheet, slotPools } from "./slots";
 
@@ -234,4 +235,12 @@ test("in a fight, too, a higher slot widens an area and frees its caster's mind"
     upcastOption(spellOption(name, row(name, s), "action", 0, 15), level, row(name, s));
   expect(cast("Fog Cloud", 3)).toMatchObject({ area: { shape: "circle", ft: 60 }, concentration: true });
   expect([cast("Bestow Curse", 4), cast("Bestow Curse", 5)].map((one) => one.concentration)).toEqual([true, undefined]);
+});
+
+test("an invocation that casts at will gives its spell with the Warlock's numbers", () => {
+  const given = (...names: string[]) =>
+    atWill(heroSheet({ mix: "Warlock 5", edition: "one", choices: { "class:optfeat:warlock:ei": names } }));
+  expect(given("Fiendish Vigor", "Agonizing Blast")).toMatchObject([
+    { title: "Fiendish Vigor", abil: "cha", spells: [{ name: "False Life", use: "will" }] },
+  ]);
 });

@@ -17,6 +17,7 @@ import { tomeCard } from "../guide/grantspells";
 import { fillList, listsOf, namesOf, type SpellList } from "../guide/spelllists";
 import { grantUseWords, laterWords } from "../guide/words";
 import { syncSpellOwners } from "../play/spellsummary";
+import { atWill } from "./atwill";
 import { actButton, applySpellFilter, filterBox, index, type SpellCard, spellNode } from "./cards";
 import { openCast } from "./cast";
 import { poolCard } from "./pools";
@@ -460,7 +461,7 @@ function elsewhere(s: Sheet): HTMLElement[] {
       ),
     );
   }
-  made.push(...s.grantCasting.map((grant) => grantCard(s, grant, ritualCaster)));
+  made.push(...[...s.grantCasting, ...atWill(s)].map((grant) => grantCard(s, grant, ritualCaster)));
   const tome = tomeGrant?.missing ? tomeCard(s) : null;
   if (tome) made.push(card("Pact of the Tome", tome));
   return made;
