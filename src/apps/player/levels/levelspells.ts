@@ -52,6 +52,9 @@ function changes({ s, total }: LevelWindow, c: AdvancingClass, due: LevelSpells)
       ? [line(`NEW: you can now cast ${ordinal(after.maxLevel)}-level ${pool ? `${c.name} ` : ""}spells`)]
       : []),
     ...slots.flat(),
+    ...(after.pact && before && isHigher
+      ? [line(`no slot is lost: all pact slots rise to ${ordinal(after.maxLevel)} level together`)]
+      : []),
     ...change("cantrips known", before?.cantripsMax, after.cantripsMax),
     ...change(after.prepares ? "prepared" : "spells known", before?.max, after.max),
     ...(after.secrets.more > (before?.secrets.more ?? 0) ? [line(secretsWords(after.secrets))] : []),

@@ -1,16 +1,17 @@
 // The level-up window, in which the player takes exactly one level. The files beside this one draw its blocks. Everything is
 // picked into a plan; the character stays as it is until Confirm.
 import "/styles/build.css";
-import { loadSpells } from "../../../catalogue/data";
+import { bareSpellName, loadSpells } from "../../../catalogue/data";
 import type { ProvenanceStamp, SpellRow } from "../../../catalogue/rows";
 import { button, card, el, h, hint } from "../../../core/elements";
 import { type Drawn, painted, type Repaint } from "../../../core/repaint";
 import { rulesText } from "../../../reading/typeset";
 import { classOptionSets } from "../../../rules/classoptions";
-import { nameKey } from "../../../rules/grants";
+import { andList, nameKey } from "../../../rules/grants";
 import type { RulesRefs, Sheet } from "../../../rules/types";
 import { tallSheet } from "../app/frame";
 import { closeSheet, sheet, toast } from "../app/sheets";
+import { heldSpellLabels } from "../guide/spellchooser/held";
 import { rollAndReport } from "../rolls/report";
 import { choicesBlock, increaseBlock, optionCards } from "./levelchoices";
 import { owedOptions, previewOwed } from "./levelchoices/owed";
@@ -108,6 +109,7 @@ export function levelUp(refs: RulesRefs, s: Sheet): void {
       subclassBlock(w, c),
       ...optionCards(w, c, owedOptions(s.char, c)),
       newFeatures(c),
+      speciesSpells(w),
       hitPoints(w, c, isRolling, () => void rollHitDie(c)),
       due && spellStep(w, c, due),
       c.isAsi && increaseBlock(w, c),
@@ -148,6 +150,22 @@ function newFeatures(c: AdvancingClass): HTMLElement {
     ]);
   };
   return card("New features", ...gained.map(feature));
+}
+
+/** Spells that the species brings at this total level. One that the character chose before takes a place for nothing. */
+function speciesSpells({ s, total }: LevelWindow): HTMLElement | null {
+  const grant = s.raceGrant;
+  const names = grant?.later.filter(({ lv }) => lv === total).map(({ name }) => name) ?? [];
+  if (!grant || !names.length) return null;
+  const held = heldSpellLabels(s, true);
+  const twice = names.filter((name) => held.has(bareSpellName(name)));
+  return card(
+    grant.title,
+    h("p", null, ["Your species now gives you ", el("b", null, andList(names)), "."]),
+    ...(twice.length
+      ? [hint(`You have ${andList(twice)} already. Choose another spell in its place on the Spells tab.`)]
+      : []),
+  );
 }
 
 // ---------------------------------------------------------------- hit points
