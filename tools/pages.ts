@@ -111,6 +111,21 @@ export function pages(folder = "pages"): Plugin {
       });
     },
 
+    /**
+     * Pages name their style sheets behind the boot screen. What a module brings along comes after them, or the page's own
+     * rules would win over its.
+     */
+    transform(code, id) {
+      if (!id.endsWith("vite/preload-helper.js")) return null;
+      const [added, behind] = [
+        "document.head.appendChild(link)",
+        "(isCss ? document.body : document.head).appendChild(link)",
+      ];
+      if (!code.includes(added))
+        this.error("Vite adds style sheets in another way now: see that late ones still come last.");
+      return { code: code.replace(added, behind), map: null };
+    },
+
     buildStart() {
       if (folder === "pages" && !this.meta.watchMode) clearSite(outDir);
     },
