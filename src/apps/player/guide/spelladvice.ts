@@ -2,6 +2,7 @@
 import { bareSpellName } from "../../../catalogue/data";
 import type { SpellRow } from "../../../catalogue/rows";
 import type { CharacterRecord } from "../../../character/types";
+import { spellMatchesGrant } from "../../../rules/sheet/grantfilter";
 import type { CastingClass, Sheet } from "../../../rules/types";
 import { spellPool } from "./spellchooser";
 import { heldSpellLabels } from "./spellchooser/held";
@@ -55,6 +56,10 @@ const ADVICE: ReadonlyMap<string, readonly [cantrips: string, spells: string]> =
   ],
 ]);
 
+/** For the Warlock's book, from any class's list: what the Warlock's own list lacks comes first. */
+const BOOK_ADVICE =
+  "Guidance, Sacred Flame, Light, Spare the Dying, Druidcraft, Find Familiar, Detect Magic, Comprehend Languages, Identify, Alarm";
+
 /** Whether there is anything to suggest for a class. */
 export const isAdvised = (cls: string): boolean => ADVICE.has(cls);
 
@@ -81,6 +86,28 @@ export function adviseSpells(
     const picks = open.slice(0, Math.max(0, need - names.length));
     names.push(...picks);
     isFilled ||= picks.length > 0;
+  }
+  return adviseBook(c, s, all) || isFilled;
+}
+
+/** Fills what is missing from the Warlock's book in the same way. */
+function adviseBook(c: CharacterRecord, s: Sheet, all: readonly SpellRow[]): boolean {
+  const open = (s.tomeGrant?.picks ?? []).filter(({ count, chosen }) => chosen.length < Number(count));
+  const own = new Set(
+    Object.values(c.spells)
+      .flat()
+      .map((name) => bareSpellName(`${name}`)),
+  );
+  const held = heldSpellLabels(s, false);
+  let isFilled = false;
+  for (const { idx, count, chosen, choose } of open) {
+    const fits = (name: string) => all.some((spell) => spell.name === name && spellMatchesGrant(spell, choose));
+    const isFree = (name: string) => !held.has(bareSpellName(name)) && !own.has(bareSpellName(name));
+    const more = BOOK_ADVICE.split(", ").filter((name) => fits(name) && isFree(name));
+    const picks = more.slice(0, Number(count) - chosen.length);
+    if (!picks.length) continue;
+    c.tomeSpells = { ...c.tomeSpells, picks: { ...c.tomeSpells?.picks, [idx]: [...chosen, ...picks] } };
+    isFilled = true;
   }
   return isFilled;
 }

@@ -72,7 +72,7 @@ function introduction({ char }: Sheet, casting: SheetCasting): HTMLElement {
 /** For whoever does not know the spells yet: a first choice, while one is still to be made. */
 function suggestion(s: Sheet, lists: readonly SpellList[]): HTMLElement[] {
   const [owner, other] = s.castingClasses;
-  const isOpen = lists.some(({ list, need }) => s.char.spells[list].length < need);
+  const isOpen = !!s.tomeGrant?.missing || lists.some(({ list, need }) => s.char.spells[list].length < need);
   if (!owner || other || !isOpen || !isAdvised(owner.name)) return [];
   const suggest = async () => {
     const done = await editAfter(loadSpells(), (c, all) => (adviseSpells(c, s, owner, lists, all) ? undefined : false));
