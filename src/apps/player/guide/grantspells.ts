@@ -233,6 +233,11 @@ export function featSpellPicker(s: Sheet, fc: FeatSpellsChoice): HTMLElement {
   if (fc.abilityDefaulted) {
     const set = `Not chosen yet - set to ${ABIL_NAMES[ability]}, the ${list || "list"}’s own.`;
     made.append(hint(`${set} Change it if you like.`));
+    const { className, abil } = s.casting ?? {};
+    if (abil && abil !== ability && MENTAL.includes(abil))
+      made.append(
+        hint(`Your ${className} spells use ${ABIL_NAMES[abil]}: choose it here too, and these are as strong.`),
+      );
   } else if (list && !listWord && ed !== "one") {
     made.append(hint(`Casts with ${ability.toUpperCase()}, the ${list}’s ability.`));
   }
