@@ -6,7 +6,7 @@ import { wholeNumber } from "../../../character/values";
 import { CONDS } from "../../../core/board/limits";
 import type { ConditionId } from "../../../core/board/types";
 import { conditionHelp } from "../../../core/conditions";
-import { button, card, el, hint, row } from "../../../core/elements";
+import { button, card, el, h, hint, row } from "../../../core/elements";
 import { check, numberField } from "../../../core/fields";
 import type { Repaint } from "../../../core/repaint";
 import { haptic } from "../../../feel/feel";
@@ -232,7 +232,7 @@ function conditionsCard(): Part {
   const grid = el("div", "grid3");
   grid.append(...toggles);
   return {
-    nodes: [card("Conditions", words, grid)],
+    nodes: [card("Conditions", words, grid, meanings())],
     draw() {
       const held = selfConditions();
       grid.hidden = hasDmToken();
@@ -245,6 +245,12 @@ function conditionsCard(): Part {
       for (const [i, id] of CONDS.entries()) toggles[i]?.setAttribute("aria-pressed", `${held.includes(id)}`);
     },
   };
+}
+
+/** What each condition does, for whoever is not under it. */
+function meanings(): HTMLElement {
+  const terms = CONDS.flatMap((id) => [el("dt", null, labelOf(id)), el("dd", null, conditionHelp(id))]);
+  return h("details", { class: "entry" }, [el("summary", null, "What they do"), h("dl", { class: "facts" }, terms)]);
 }
 
 const labelOf = (id: ConditionId) => id.charAt(0).toUpperCase() + id.slice(1);
