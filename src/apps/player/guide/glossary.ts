@@ -48,7 +48,7 @@ const CLASSES: readonly Term[] = [
 export const likeToPlay = (cls: string): string => CLASSES.find(([name]) => name === cls)?.[1] ?? "";
 
 /** What a kind of weapon can do besides damage. */
-const MASTERIES: readonly Term[] = [
+export const MASTERIES: readonly Term[] = [
   [
     "Weapon mastery",
     "What your hit does besides damage, by the word behind the weapon. Take the weapons you will carry.",
