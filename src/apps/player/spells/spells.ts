@@ -274,6 +274,9 @@ function heldCards(s: Sheet, casting: SheetCasting, entry: SpellList): HTMLEleme
     names.length,
     max,
     hint(rule),
+    ...(casting.granted.length
+      ? [hint("A filled square takes a place here. An empty one is always prepared, and takes none.")]
+      : []),
     ...s.castingClasses.flatMap(({ secrets }) => secretsWords(secrets) || []).map(hint),
     ...freePlaces(s, casting, entry, names),
     ...(over > 0
