@@ -24,6 +24,12 @@ const WHAT: Readonly<Record<RestKind, string>> = {
     "The DM called a short rest for the party. Take it now, then spend Hit Dice on your Sheet tab if you want hit points back.",
 };
 
+/** The Hit Dice stand far down the Sheet tab. */
+function showHitDice(): void {
+  const headings = [...document.querySelectorAll("#pane-character h3")];
+  headings.find(({ textContent }) => textContent === "Rest")?.scrollIntoView({ block: "center" });
+}
+
 /** Begins to listen. Each call is shown once, to a character that it names, and answered again for as long as it comes. */
 export function initRestCall(o: RestCallServices): void {
   const seen = new Map<string, MessageOf<"rest:call">>();
@@ -38,6 +44,7 @@ export function initRestCall(o: RestCallServices): void {
     o.closeSheet();
     try {
       await (await loadLate(() => import("../play/rests"), "restFromCall")).restFromCall(kind);
+      if (kind === "short") requestAnimationFrame(showHitDice);
     } catch (failure) {
       console.error("[player] rest call failed", failure);
       o.toast(`open the Sheet tab and press ${kind === "short" ? "Short rest" : "Long rest"}`, "bad");
