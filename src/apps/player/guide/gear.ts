@@ -152,6 +152,7 @@ function groupRow(
       again();
     });
     choice.ariaPressed = `${!isGold && letter === held}`;
+    choice.classList.toggle("held", !isGold && letter === held); // only the button that takes it all is loud
     choice.disabled = isGold;
     made.append(choice);
   }

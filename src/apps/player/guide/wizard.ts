@@ -255,7 +255,10 @@ function navigation(s: Sheet, steps: readonly StepEntry[], idx: number, walk: Wa
   if (before) made.append(button(`‹ ${before.label}`, () => go(before.id)));
   if (!after) made.append(button(s.issues.length ? "Close (unfinished)" : "Finish", finish, "wiz-next"));
   else if (skipped) made.append(button(`${skipped.label} (still to do) ›`, () => go(skipped.id), "wiz-next"));
-  else made.append(button(`${after.label} ›`, () => go(after.id), "wiz-next"));
+  else {
+    const isDone = !!steps[idx] && stepDone(s, steps[idx].id); // until then, the way on is not the next thing to do
+    made.append(button(`${after.label} ›`, () => go(after.id), isDone ? "wiz-next" : "wiz-next early"));
+  }
   return made;
 }
 
