@@ -72,6 +72,7 @@ test("the Barbarian falls, gets up, rests and is there tomorrow", async ({ open 
   await press(page, /^Hit points: .*open to change/);
   await press(page, "−10");
   await press(page, "−5");
+  await press(page, "Fall"); // an orc might stay on its feet
   await press(page, "Close");
   const down = card(page, "Unconscious - dying");
   await expect(down).toContainText("Death saves: 0 of 3 succeeded · 0 of 3 failed");

@@ -88,6 +88,7 @@ export interface FeatureRule {
   hurts?: (who: FeatureHolder) => string; // damage that it deals
   lessens?: (who: FeatureHolder) => string; // what it takes off the damage of a hit
   against?: Option["against"]; // hits that it answers
+  endures?: true; // its bearer keeps 1 hit point where damage would bring it down, for one of its uses
   effect?: ScriptEffect; // what it does to a turn
   slot?: OptionSlot; // wins over the slot that its text gives; a spell keeps that of its casting time
   kind?: OptionKind; // wins over `effect`, but not for a monster's trait
@@ -316,6 +317,8 @@ export const FEATURES: Readonly<Record<ScriptKey, ScriptedFeature>> & Readonly<R
     slot: "action",
     kind: "save",
   },
+
+  "relentless-endurance": { endures: true },
 
   // dice that a class table tells
   "sneak-attack": { columns: ["Sneak Attack"] },

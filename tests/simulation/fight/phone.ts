@@ -65,6 +65,7 @@ const openPlayer = await bundle<Player>("tests/simulation/fight/player.ts", GIVE
     export const { board, bus, onBus, onBoard, onChar } = app;
     app.become = (other) => { char = other; };
     export const storeCapabilities = () => ({ board: true });`,
+  "apps/player/app/derived": "export const derived = () => app.sheet;",
   "apps/player/app/save": "export const { markDirty } = app; export const noteDeath = () => {};",
   "apps/player/app/sheets":
     "export const toast = () => {}; export const sheet = () => {}; export const closeSheet = () => {};",

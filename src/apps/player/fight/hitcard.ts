@@ -8,11 +8,12 @@ import { button, el, h } from "../../../core/elements";
 import { findById } from "../../../core/read";
 import { buzz } from "../../../feel/feel";
 import { loadSheet } from "../../../rules/sheet";
-import type { Sheet } from "../../../rules/types";
+import type { Sheet, SheetResource } from "../../../rules/types";
 import { board, bus, char, onBoard, onBus, onChar } from "../app/app";
 import { onChange, want } from "../app/arbiter";
+import { derived } from "../app/derived";
 import { toast } from "../app/sheets";
-import { applyStable, hpBounds, takeDamage, takeHealing, takeTempHp } from "../play/hp";
+import { applyStable, enduranceFor, hpBounds, takeDamage, takeHealing, takeTempHp } from "../play/hp";
 import { answerAgain, keepAnswer, keepLater, laterNotes } from "./answers";
 import { callCard, callChip } from "./callcard";
 import {
@@ -153,12 +154,13 @@ function paint(): void {
     card.hide();
     return;
   }
-  const now = JSON.stringify([note.id, words]);
+  const endures = hurts(note) ? enduranceFor(note.n, derived()) : null;
+  const now = JSON.stringify([note.id, words, endures?.key]);
   if (now === painted) return;
   painted = now;
   const { title, lines, take } = words;
-  const buttons = buttonsFor(note, words);
-  const acts = h("div", { class: `call-acts${take > 0 ? " side" : ""}` }, buttons);
+  const buttons = buttonsFor(note, words, endures);
+  const acts = h("div", { class: `call-acts${take > 0 && !endures ? " side" : ""}` }, buttons);
   card.show({
     title,
     content: [el("h2", null, title), ...lines.map((line) => el("p", null, line)), acts],
@@ -171,7 +173,14 @@ function chipWords(): string {
   return notes.length ? chipText(notes) : "";
 }
 
-function buttonsFor(note: HitNote, { take: n, takeLabel }: CardText): HTMLButtonElement[] {
+const hurts = ({ kind }: HitNote) => kind === "hit" || kind === "save";
+
+/** `endures`: the trait that can keep the character up against this. */
+function buttonsFor(
+  note: HitNote,
+  { take: n, takeLabel }: CardText,
+  endures: SheetResource | null,
+): HTMLButtonElement[] {
   const putOff = () => {
     later.add(note.id);
     keepAside(note.charId);
@@ -179,7 +188,12 @@ function buttonsFor(note: HitNote, { take: n, takeLabel }: CardText): HTMLButton
     paint();
   };
   const notNow = button("Not now", putOff);
-  if (n > 0) return [button(takeLabel || `Take ${n} damage`, () => void take(note, n), "primary"), notNow];
+  if (n > 0)
+    return [
+      ...(endures ? [button(`${endures.name}: keep 1 hit point`, () => void take(note, n, endures), "primary")] : []),
+      button(takeLabel || `Take ${n} damage`, () => void take(note, n), endures ? "" : "primary"),
+      notNow,
+    ];
   if (note.kind === "heal") return [notNow];
   const read = () => {
     finish(note, 0);
@@ -190,14 +204,14 @@ function buttonsFor(note: HitNote, { take: n, takeLabel }: CardText): HTMLButton
 
 // ---------------------------------------------------------------- taking it
 
-async function take(note: HitNote, n: number): Promise<void> {
+async function take(note: HitNote, n: number, endures: SheetResource | null = null): Promise<void> {
   if (isWorking || !char) return;
   isWorking = true;
   const s = note.kind === "temp" ? null : await loadSheet(char).catch(() => null);
   // It may have been dealt with meanwhile, or be another character's by now.
   try {
     if (isOpenChar(note) && queue.some(({ id }) => id === note.id)) {
-      if (s || note.kind === "temp") apply(note, n, s);
+      if (s || note.kind === "temp") apply(note, n, s, endures);
       else toast("your sheet could not be read - nothing was taken", "bad");
     }
   } finally {
@@ -207,7 +221,7 @@ async function take(note: HitNote, n: number): Promise<void> {
   paint();
 }
 
-function apply(note: HitNote, n: number, s: Sheet | null): void {
+function apply(note: HitNote, n: number, s: Sheet | null, endures: SheetResource | null): void {
   if (note.kind === "temp" || !s) {
     const taken = takeTempHp(n);
     finish(note, n);
@@ -217,7 +231,7 @@ function apply(note: HitNote, n: number, s: Sheet | null): void {
     if (healed && !healed.dead) finish(note, n);
     toast(healedText(n, healed), healed?.dead ? "bad" : undefined);
   } else {
-    const taken = takeDamage(n, { ...hpBounds(s), crit: note.crit });
+    const taken = takeDamage(n, { ...hpBounds(s), crit: note.crit, endures });
     finish(note, n);
     toast(tookText(n, taken, char));
   }

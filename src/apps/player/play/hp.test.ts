@@ -28,6 +28,16 @@ test.each([
   expect(tally(c)).toEqual(after);
 });
 
+test.each([
+  ["keeps 1 hit point", 5, 1],
+  ["is no help against what kills at once", 25, 0],
+])("who endures %s", (_, n, cur) => {
+  expect(hurt(hero({ cur: 5 }, { concentration: "Bless" }), n, { max: 20, endures: true })).toMatchObject({
+    cur,
+    conc: cur ? "save" : "ended",
+  });
+});
+
 test("a critical hit on one who is down fails two death saves", () => {
   expect(hurt(hero({ cur: 0 }), 3, { max: 20, crit: true }).deathFails).toBe(2);
 });

@@ -2,17 +2,19 @@
 // read as whole numbers of 0 or more. Each operation reports its edit, and does nothing while no character is open.
 
 import { wholeNumber } from "../../../character/values";
+import { featureRule } from "../../../combat/features";
 import type { RollResult } from "../../../core/dice/rolls";
 import { feel } from "../../../feel/feel";
 import { moment } from "../../../feel/moments";
 import { whenSettled } from "../../../feel/tray";
-import type { Sheet } from "../../../rules/types";
+import type { Sheet, SheetResource } from "../../../rules/types";
 import { char } from "../app/app";
 import { ownToken } from "../app/header/seat";
 import { hooks } from "../app/hooks";
 import { markDirty, noteDeath } from "../app/save";
 import { toast } from "../app/sheets";
-import { countSave, giveTemp, heal, hurt, steady } from "./hp/rules";
+import { countSave, giveTemp, heal, hurt, steady, wouldFall } from "./hp/rules";
+import { spentOf, useResource } from "./resources/uses";
 
 /** The hit points of the sheet. */
 export interface HpBounds {
@@ -37,12 +39,25 @@ export interface DamageTaken {
   dc: number; // of that save, else 0
 }
 
-/** Damage; `crit` for a critical hit. Says itself what becomes of concentration and when it kills at once. */
-export function takeDamage(n: number, o: HpBounds & { crit?: boolean }): DamageTaken | null {
+/** The trait that lets the open character keep 1 hit point where this damage would bring it down; null for none. */
+export function enduranceFor(n: number, s: Sheet | null): SheetResource | null {
+  if (!s || !char || !wouldFall(char, n, hpBounds(s))) return null;
+  return s.resources.find((one) => featureRule(one.name)?.endures && spentOf(s.char, one) < one.max) ?? null;
+}
+
+/**
+ * Damage; `crit` for a critical hit, `endures` for the trait that its player uses against falling. Says itself what becomes of
+ * concentration and when it kills at once.
+ */
+export function takeDamage(
+  n: number,
+  { endures, ...o }: HpBounds & { crit?: boolean; endures?: SheetResource | null },
+): DamageTaken | null {
   const c = char;
   if (!c) return null;
   const spell = c.concentration;
-  const { death, ...taken } = hurt(c, n, o);
+  const { death, ...taken } = hurt(c, n, { ...o, endures: Boolean(endures) });
+  if (endures) useResource(c, endures);
   if (death) noteDeath(death);
   if (taken.massive) {
     toast(`massive damage - ${taken.took - taken.soaked} against ${o.max} maximum hit points: dead`);

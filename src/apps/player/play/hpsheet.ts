@@ -11,6 +11,7 @@ import { check, numberField } from "../../../core/fields";
 import type { Repaint } from "../../../core/repaint";
 import { haptic } from "../../../feel/feel";
 import { moment } from "../../../feel/moments";
+import type { SheetResource } from "../../../rules/types";
 import { char } from "../app/app";
 import { derived, followed, renewRules } from "../app/derived";
 import { type Change, edit } from "../app/edit";
@@ -18,7 +19,7 @@ import { exhaustionEffect, paintConds } from "../app/header";
 import { confirmSheet, keepAhead, sheet, toast } from "../app/sheets";
 import { hasDmToken, selfConditions } from "../rolls/modes";
 import { rollAndReport } from "../rolls/report";
-import { applyDeathSave, type HpBounds, hpBounds, takeDamage, takeHealing } from "./hp";
+import { applyDeathSave, enduranceFor, type HpBounds, hpBounds, takeDamage, takeHealing } from "./hp";
 import { currentHp, deathSaves, hpOf } from "./hp/rules";
 
 /** A part of the sheet. Its elements stand as long as the sheet does: what was typed is kept nowhere else. */
@@ -82,10 +83,23 @@ function hitPoints(): Part {
   const crit = check("critical hit", false);
   const critBox = crit.control as HTMLInputElement;
   const typed = () => wholeNumber(amount.value, 0);
-  const hurt = (n: number) => {
-    if (!takeDamage(n, { ...bounds, crit: critBox.checked })) return;
+  const take = (n: number, endures: SheetResource | null = null) => {
+    if (!takeDamage(n, { ...bounds, crit: critBox.checked, endures })) return;
     critBox.checked = false; // it was that hit
     repaint();
+  };
+  const hurt = (n: number) => {
+    const endures = enduranceFor(n, derived());
+    if (!endures) return take(n);
+    const id = char?.id;
+    const question = {
+      title: endures.name,
+      text: "This damage brings you to 0 hit points. Keep 1 instead?",
+      yes: "Keep 1 hit point",
+      no: "Fall",
+    };
+    const then = (how: SheetResource | null) => () => char?.id === id && take(n, how);
+    confirmSheet(question, then(endures), then(null));
   };
   const change = el("div", "hp-change");
   change.append(

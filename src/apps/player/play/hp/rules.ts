@@ -38,8 +38,22 @@ export function setHp(c: CharacterRecord, to: number, o: HpBounds): void {
   if (hp.deathSaves && (wasUp || hp.cur > 0)) hp.deathSaves = { s: 0, f: 0 };
 }
 
-/** Takes damage. Temporary hit points go first; what is left may kill at once, or count as failed death saves. */
-export function hurt(c: CharacterRecord, n: number, o: HpBounds & { crit?: boolean }): DamageTaken & { death: Death } {
+/** Whether damage would bring a character down that is up, without killing it at once. */
+export function wouldFall(c: CharacterRecord, n: number, o: HpBounds): boolean {
+  const before = currentHp(c, o);
+  const rest = wholeNumber(n, 0) - wholeNumber(c.hp?.temp, 0);
+  return before > 0 && rest >= before && rest - before < maxOf(o);
+}
+
+/**
+ * Takes damage. Temporary hit points go first; what is left may kill at once, or count as failed death saves. Whoever `endures`
+ * keeps 1 hit point in place of falling.
+ */
+export function hurt(
+  c: CharacterRecord,
+  n: number,
+  o: HpBounds & { crit?: boolean; endures?: boolean },
+): DamageTaken & { death: Death } {
   const hp = hpOf(c);
   const wasDead = isDead(c);
   const before = currentHp(c, o);
@@ -50,8 +64,9 @@ export function hurt(c: CharacterRecord, n: number, o: HpBounds & { crit?: boole
   const massive = rest > 0 && rest - before >= maxOf(o);
   const fails = rest > 0 && before === 0 && !massive ? (o.crit ? 2 : 1) : 0;
 
+  const stays = o.endures === true && wouldFall(c, n, o);
   if (soaked) hp.temp = temp - soaked;
-  setHp(c, before - rest, o);
+  setHp(c, stays ? 1 : before - rest, o);
   if (massive) hp.deathSaves = { s: 0, f: 3 };
   if (fails) {
     const { s, f } = deathSaves(c);
