@@ -74,6 +74,7 @@ export function attackMode(x: AttackSituation): ModeResult {
       ],
       [hasMark(target, "Reckless"), "target reckless"],
       [hasMark(attacker, "Steady Aim"), "steady aim"],
+      [hasMark(target, "Vex") && markedBy(target, "Vex", attacker), "Vex"],
       [x.opt?.advOn && markedBy(target, x.opt.advOn, attacker), x.opt?.advOn ?? ""],
       [hasMark(attacker, "Innate Sorcery") && x.opt?.innate, "Innate Sorcery"],
       ...(x.traits ?? []).map((trait) => [true, trait] as const),
@@ -87,6 +88,7 @@ export function attackMode(x: AttackSituation): ModeResult {
       [unseen(target, x.attackerSees), "target unseen"],
       [prone && ft! > 5, "target prone beyond 5 ft"],
       [dodges(target), "target Dodging"],
+      [hasMark(attacker, "Sap"), "Sap"],
     ]),
   );
 }

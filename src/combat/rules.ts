@@ -20,6 +20,7 @@ import {
   canUse,
   copyOf,
   NO_FIRST,
+  NO_HIT,
   NOT_BEGUN,
   STILL_CURSED,
   type UseCheck,
@@ -56,6 +57,7 @@ export const STRUCTURAL: readonly string[] = [
   "already standing",
   "not grappled",
   NO_FIRST,
+  NO_HIT,
   NOT_BEGUN,
   STILL_CURSED,
 ];
@@ -149,7 +151,8 @@ function damageText(opt: Option): string {
   if (!groups.length) return "";
   const dice = groups.map((group) => [diceText(group.dice), group.type].filter(Boolean).join(" ")).join(" + ");
   const chosen = opt.types ? " or another type" : "";
-  return `${dice}${chosen}${opt.halfOnSave ? ", half on save" : ""}${riderText(opt)}`;
+  const missed = opt.graze ? `, ${opt.graze} on a miss` : "";
+  return `${dice}${chosen}${opt.halfOnSave ? ", half on save" : ""}${missed}${riderText(opt)}`;
 }
 
 /** What an option spends beyond its part of the turn; "" for nothing. */
@@ -358,6 +361,7 @@ export function ownDamageText(
   );
   const type = types.size === 1 ? [...types][0] : "";
   const said = (n: number) => ` — ${n}${type ? ` ${type}` : ""}`;
+  if (kind === "attack" && result.hit === false && opt.graze) return said(opt.graze);
   if ((kind === "attack" || kind === "save") && result.hit === true) return said(total);
   return kind === "save" && result.hit === false && opt.halfOnSave ? `${said(Math.floor(total / 2))} (half)` : "";
 }

@@ -60,7 +60,8 @@ export function newTurn(
   const able = holds(creature, INCAP) ? 0 : 1;
   const tired = Math.min(6, Math.max(0, Math.floor(creature?.exh ?? 0)));
   const is2014 = Boolean(source && "char" in source && source.char?.edition === "classic");
-  const speed = holds(creature, SPEED_ZERO) ? 0 : slowed(speedOf(source?.speed), tired, is2014);
+  const lamed = hasMark(creature, "Slowed") ? 10 : 0; // by a blow
+  const speed = holds(creature, SPEED_ZERO) ? 0 : Math.max(0, slowed(speedOf(source?.speed), tired, is2014) - lamed);
   return {
     miniId: creature?.id ?? null,
     action: able,
@@ -165,7 +166,14 @@ function whileItLasts(
 /** Why the extra attack with a second light weapon is not due, before the first. */
 export const NO_FIRST = "attack with another light weapon first";
 
-function oncePerTurn({ flags }: Turn, { id, secondOf, once }: Option): Verdict {
+/** Why the further blow of a weapon that cleaves is not due. */
+export const NO_HIT = "hit somebody with it first";
+
+/** How a turn notes a hit that allows a further blow. */
+export const hitNoted = (optId: string): string => `hit ${optId}`;
+
+function oncePerTurn({ flags }: Turn, { id, secondOf, once, afterHit }: Option): Verdict {
+  if (afterHit && !flags.added?.includes(hitNoted(afterHit))) return NO_HIT;
   if (once && flags.added?.includes(id)) return "already used this turn";
   if (secondOf === undefined) return {};
   if (flags.second) return "already made this turn";

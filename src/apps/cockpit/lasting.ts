@@ -1,7 +1,7 @@
 // What lies on a token for a while, and what ends it: conditions, grapples, marks, and all that a concentration keeps up.
 
 import { buffFor, isTurnMark } from "../../combat/buffs";
-import { spellOfMark } from "../../combat/buffs/marks";
+import { blowEnds, spellOfMark } from "../../combat/buffs/marks";
 import type { Effect } from "../../combat/effects";
 import { releases, withGrappler } from "../../combat/grapple";
 import { conditionsOf } from "../../combat/held";
@@ -133,7 +133,7 @@ export function endKeptUp(draft: Draft, id: string, spell?: string): void {
   for (const other of draft.scene.board.minis) {
     endConditions(draft, other.id, (entry) => isIts(entry.cby));
     dropMarks(draft, other.id, (mark) => {
-      const own = other.markBy?.[mark] === id && !isTurnMark(mark);
+      const own = other.markBy?.[mark] === id && !isTurnMark(mark) && !blowEnds(mark);
       return own && (!spell || spellOfMark(mark) === spell || mark === buff?.mark || mark === buff?.failMark);
     });
   }

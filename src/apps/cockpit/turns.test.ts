@@ -154,3 +154,24 @@ test("a fight ends with what only it knew, and a rest with what lasts for minute
   t.commit(rested("Ina", "long", t.scene));
   expect([conds(t, "pc:Ina"), t.mini("pc:Ina").marks]).toEqual([["petrified null"], undefined]);
 });
+
+test("whoever wakes in its own turn has the whole of it", () => {
+  const t = fight();
+  const life = (cur: number) => t.sheet("Ina", (ch) => void Object.assign(ch.hp, { cur }));
+  const turn = () => {
+    const { action, bonus, move } = t.scene.board.combat!.turn!;
+    return [action, bonus, move.speed];
+  };
+  life(0);
+  next(t);
+  next(t);
+  next(t);
+  expect(turn().slice(0, 2)).toEqual([0, 0]);
+  life(1);
+  expect([turn(), conds(t, "pc:Ina")]).toEqual([[1, 1, 30], ["prone null"]]);
+  // Falling and rising once more gives nothing back.
+  t.scene.board.combat!.turn!.action = 0;
+  life(0);
+  life(5);
+  expect(turn()).toEqual([0, 1, 30]);
+});

@@ -1,6 +1,6 @@
 // A fight's order and its turns: who comes next, and what ends or begins with that. Nothing here keeps anything.
 import { endsAtStart } from "../../combat/buffs";
-import { isLasting } from "../../combat/buffs/marks";
+import { blowEnds, isLasting } from "../../combat/buffs/marks";
 import { initBonus } from "../../combat/creature";
 import { downOf } from "../../combat/down";
 import { checkMode } from "../../combat/modes";
@@ -11,7 +11,7 @@ import { ownerTag } from "../../core/read";
 import { askRoll } from "./ask";
 import { draftOf, joined, type MiniChange, nextRevision } from "./draft";
 import { dropConcentration, dropMarks, endConditions, endKeptUp } from "./lasting";
-import { beastAt, charIdOf, editionOf, freshTurn, heroAt } from "./people";
+import { beastAt, charIdOf, editionOf, freshTurn, heroAt, turnOf } from "./people";
 import { beginTurn, type Die, endTurn, isOut, judgeSave } from "./turns/change";
 import type { Deed, Hero, Prompt, Scene } from "./types";
 
@@ -160,7 +160,11 @@ export function endFight(scene: Scene): Deed {
   const draft = draftOf({ ...scene, board: { ...scene.board, combat: null } });
   for (const { id, react, sneakAt } of scene.board.minis) {
     if (react || sneakAt) draft.set(id, { react: false, sneakAt: "" });
-    dropMarks(draft, id, (mark) => endsAtStart(mark) || mark === "Rage" || isLasting(mark));
+    dropMarks(
+      draft,
+      id,
+      (mark) => endsAtStart(mark) || mark === "Rage" || isLasting(mark) || blowEnds(mark) !== undefined,
+    );
   }
   draft.send({ t: "combat:set", combat: null, rev: nextRevision(scene) });
   return draft.deed();
@@ -179,6 +183,9 @@ export function mirror(charId: string, scene: Scene): Deed {
     draft.set(mini.id, { conc: true, concOn });
   }
   draft.set(mini.id, bodyOf(hero, draft.mini(mini.id)!));
+  const turn = turnOf(mini, draft.scene);
+  // Whoever wakes in its own turn, by a natural 20 or by help, has the whole of it still to come.
+  if (turn?.flags.down && hero.sheet.hpCur > 0) draft.fight({ turn: freshTurn(draft.mini(mini.id)!, draft.scene) });
   return draft.deed();
 }
 

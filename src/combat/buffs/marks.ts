@@ -37,3 +37,18 @@ const MINUTES = new Set(["Shillelagh", "Produce Flame", "Innate Sorcery"]);
 
 /** Whether a mark tells of something that lasts for a minute or so, and so no longer than a fight. */
 export const isLasting = (mark: string): boolean => spellOfMark(mark) !== mark || MINUTES.has(mark);
+
+// ---------------------------------------------------------------- what blows with mastered weapons leave
+
+/** Until when such a mark lasts: the start or the end of its setter's next turn. */
+const BLOWS = new Map<string, "start" | "end">([
+  ["Sap", "start"],
+  ["Slowed", "start"],
+  ["Vex", "end"],
+]);
+
+/** When a blow's mark ends with its setter's turn; undefined for any other mark. */
+export const blowEnds = (mark: string): "start" | "end" | undefined => BLOWS.get(mark);
+
+/** How the setter's turn notes that it laid the mark just now, so that the mark outlasts it. */
+export const laidNow = (mark: string, on: string): string => `${mark} ${on}`;

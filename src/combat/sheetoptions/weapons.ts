@@ -9,6 +9,7 @@ import type { DamageRider } from "../effects";
 import { damageGroups, hasFeature, listOf, type Option, signed } from "../options";
 import type { RangeSpec } from "../range";
 import type { SheetContext } from "../sheetoptions";
+import { cleavingBlow, masteryParts } from "./masteries";
 
 /** A stored row with its place and what it comes to. */
 export interface Held {
@@ -55,6 +56,13 @@ export function attacksWith(s: Sheet, held: Held, ctx: SheetContext, onHits: rea
   const empowered = row.unarmed && hasFeature(s, "Ki-Empowered Strikes");
   opt.magic = row.magic === true || empowered || (!row.unarmed && !row.ranged && hasFeature(s, "Pact of the Blade"));
   if (row.unarmed && hasFeature(s, "Empowered Strikes") && type) opt.types = [type, "force"];
+  if (numbers) {
+    const who = { mod: numbers.abilMod, prof: s.prof };
+    Object.assign(
+      opt,
+      masteryParts((mastery) => masters(s, row, mastery), who),
+    );
+  }
   const critDice = row.ranged || !opt.range?.reach ? 0 : savagery(s, row);
   if (critDice) opt.critDice = critDice;
   const riders = ridersOf(s, held, ctx, onHits);
@@ -62,6 +70,11 @@ export function attacksWith(s: Sheet, held: Held, ctx: SheetContext, onHits: rea
 
   // A fighting style may tell a throw from a blow: then each is an attack of its own.
   const { reach, normal, long } = opt.range ?? {};
+  if (opt.cleaves && numbers) {
+    const mod = numbers.dmgMod - Math.max(0, numbers.abilMod);
+    const own = damageGroups([{ dice: `${numbers.dice}${signed(mod)}`, type }]);
+    return [opt, cleavingBlow(opt, [...own, ...besides(s, row)])];
+  }
   if (!numbers?.thrownExpr || !reach || !normal) return [opt];
   const thrown: Option = {
     ...opt,

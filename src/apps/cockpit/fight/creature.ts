@@ -1,6 +1,7 @@
 // One creature's page: whose turn it is, or whoever is selected.
 
 import { downOf } from "../../../combat/down";
+import { heldBy } from "../../../combat/held";
 import type { Option } from "../../../combat/options";
 import { feetLeft } from "../../../combat/rules";
 import { isCharacterRow } from "../../../combat/seat";
@@ -9,7 +10,7 @@ import { die } from "../../../core/chance";
 import { button, el, h } from "../../../core/elements";
 import { take } from "../board";
 import { who } from "../parts";
-import { armourOf, beastAt, charIdOf, freshTurn, heroAt, optionsAt, turnOf } from "../people";
+import { armourOf, beastAt, charIdOf, creatureAt, freshTurn, heroAt, optionsAt, turnOf } from "../people";
 import { phoneOf } from "../roster";
 import { joinFight } from "../turns";
 import type { Cockpit, Prompt } from "../types";
@@ -31,7 +32,7 @@ function marks(name: string, left: number, all: number): HTMLElement | null {
 function leftOf(mini: Mini, turn: Turn | null, fresh: Turn, options: readonly Option[]): HTMLElement {
   const hasBonus = options.some(({ slot }) => slot === "bonus");
   const parts = [
-    turn && marks("Action", turn.action + turn.extra, fresh.action),
+    turn && marks("Action", turn.action, fresh.action),
     turn && turn.attacks > 0 ? marks("Attacks", turn.attacks, turn.attacks) : null,
     turn && hasBonus ? marks("Bonus", turn.bonus, fresh.bonus) : null,
     marks("Reaction", mini.react ? 0 : 1, 1),
@@ -69,7 +70,8 @@ export function creaturePart(w: Cockpit, mini: Mini): HTMLElement[] {
   if (mini.hp !== undefined) say(num(`${mini.hp} / ${mini.maxHp ?? "?"}`), mini.temp ? ` +${mini.temp} HP` : " HP");
   const armour = armourOf(mini, scene);
   if (armour !== null) say("AC ", num(armour));
-  say(num(turn ? feetLeft(turn) : fresh.move.speed), " ft");
+  const isHeld = heldBy(creatureAt(mini, scene)) !== "";
+  say(num(isHeld ? 0 : turn ? feetLeft(turn) : fresh.move.speed), " ft");
 
   const { row } = beast ?? {};
   const open = () => {

@@ -7,6 +7,7 @@ import { charIdOf, usable } from "../people";
 import type { Act, Deed, Need, Scene } from "../types";
 import { checkOf } from "./checks";
 import { KEEPS_CONCENTRATION } from "./dealt";
+import { HOLDS_OUT } from "./holdsout";
 import { needOf, needs } from "./needs";
 import { miniOf, saveCover } from "./outcome";
 import { pay } from "./pay";
@@ -33,7 +34,8 @@ export function proceed(act: Act, draft: Draft, now: number): void {
     if (waits.some((need) => need.from !== "player")) return;
     // Since it began, something else may have taken the same action.
     const by = draft.mini(act.by);
-    const check = by && act.opt.id !== KEEPS_CONCENTRATION ? usable(by, act.opt, draft.scene) : null;
+    const isAsked = act.opt.id === KEEPS_CONCENTRATION || act.opt.id === HOLDS_OUT; // nobody chose to do it
+    const check = by && !isAsked ? usable(by, act.opt, draft.scene) : null;
     if (check && !check.ok) {
       act.state = "final";
       draft.say(`${by?.name}, ${act.opt.name}: ${check.reason}.`);

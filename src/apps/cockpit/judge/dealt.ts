@@ -14,6 +14,7 @@ import type { Draft } from "../draft";
 import { dropConcentration } from "../lasting";
 import { charIdOf } from "../people";
 import type { Act } from "../types";
+import { type Harm, holdsOut } from "./holdsout";
 
 /**
  * What each group of a roll came to. Where the dice do not add up to the total, that counts, for the first group. `more` dice
@@ -61,17 +62,24 @@ export function together(a: DamageOutcome, b: DamageOutcome): DamageOutcome {
   };
 }
 
-/** Takes hit points from a creature, temporary ones first. At 0 it is out of the fight. */
-export function hurt(draft: Draft, id: string, n: number, now: number): void {
+/** Takes hit points from a creature, temporary ones first. At 0 it is out of the fight, unless a trait of its own helps. */
+export function hurt(draft: Draft, id: string, n: number, now: number, harm: Harm = {}): void {
   const mini = draft.mini(id);
   if (!mini || n <= 0) return;
   const temp = mini.temp ?? 0;
   if (temp) draft.set(id, { temp: Math.max(0, temp - n) });
   if (mini.hp === undefined) return;
-  const hp = Math.max(0, mini.hp - Math.max(0, n - temp));
-  draft.set(id, { hp, ...(hp === 0 && { defeated: true }) });
-  if (hp === 0) dropConcentration(draft, id);
+  const left = Math.max(0, mini.hp - Math.max(0, n - temp));
+  const hp = left === 0 && mini.hp > 0 && holdsOut(draft, draft.mini(id)!, n, harm, now) ? 1 : left;
+  draft.set(id, { hp });
+  if (hp === 0) fall(draft, id);
   else if (mini.conc) draft.keep(concentrationAct(mini, n, now));
+}
+
+/** Puts a creature out of the fight. */
+export function fall(draft: Draft, id: string): void {
+  draft.set(id, { hp: 0, defeated: true });
+  dropConcentration(draft, id);
 }
 
 /** The id of the save that keeps concentration. */
@@ -125,10 +133,11 @@ export function bring(
   id: string,
   words: Omit<PromptWords<"hit:note">, "charId" | "from"> & { from?: string },
   now: number,
+  types: readonly string[] = words.type ? [words.type] : [], // of the damage, where it has several
 ): void {
   const charId = charIdOf(draft.mini(id));
   if (charId === null) {
-    ON_BOARD[words.kind]?.(draft, id, words.n, now);
+    ON_BOARD[words.kind]?.(draft, id, words.n, now, { crit: words.crit, types });
     return;
   }
   const { from, src, ...rest } = words;

@@ -1,11 +1,13 @@
 // What an act does to each of its targets, once all is known of them.
 import { isTurnMark } from "../../../combat/buffs";
+import { blowEnds, laidNow } from "../../../combat/buffs/marks";
 import { conditionsOf } from "../../../combat/held";
 import type { Option } from "../../../combat/options";
 import { distFt } from "../../../combat/range";
 import { type DamageOutcome, damage } from "../../../combat/resolve";
 import { critDiceAt } from "../../../combat/rules";
 import { turnKey } from "../../../combat/sneak";
+import { hitNoted } from "../../../combat/turn";
 import type { Mini } from "../../../core/board/types";
 import type { DamageDice } from "../../../core/dice/upcast";
 import type { Draft } from "../draft";
@@ -13,8 +15,9 @@ import { addMark, dropConcentration, dropMarks, layEffect, letGo, setConditions 
 import { beastAt, charIdOf, heroAt, turnOf } from "../people";
 import type { Act, ActTarget, Scene } from "../types";
 import { checkOf } from "./checks";
-import { amountsOf, bring, endIfHelpless, halved, KEEPS_CONCENTRATION, together } from "./dealt";
+import { amountsOf, bring, endIfHelpless, fall, halved, KEEPS_CONCENTRATION, together } from "./dealt";
 import { defencesAgainst } from "./defences";
+import { HOLDS_OUT } from "./holdsout";
 import { groupsOn, resistancesLeft } from "./needs";
 import { armourAgainst, effectOn, evades, failedBy, type Hit, hitOn, miniOf, ridersOn, saveCover } from "./outcome";
 
@@ -60,17 +63,25 @@ interface Blow {
 const nameOf = (draft: Draft, id: string) => draft.mini(id)?.name ?? "somebody";
 const source = ({ name }: Option) => ({ src: name.slice(0, 60) });
 
+const typesOf = (byType: Record<string, number>): string[] =>
+  Object.entries(byType).flatMap(([type, n]) => (n > 0 && type !== "untyped" ? [type] : []));
+
 /** The one type of the damage, when it has one. */
 function typeOf(byType: Record<string, number>): { type?: string } {
-  const types = Object.entries(byType).flatMap(([type, n]) => (n > 0 && type !== "untyped" ? [type] : []));
-  return types.length === 1 ? { type: types[0]! } : {};
+  const [type, another] = typesOf(byType);
+  return type && !another ? { type } : {};
 }
 
 function attacked({ act, target, draft, now, hit, crit }: Blow): void {
   const { opt, by } = act;
   const { id } = target;
   noteCrit(act, target, draft, crit);
+  useBlowMarks(act, target, draft);
   const words = `${nameOf(draft, by)}, ${opt.name}:${rollWords(act, target, draft.scene)}`;
+  if (!hit && opt.graze) {
+    grazed(act, target, draft, now, words);
+    return;
+  }
   if (!hit) {
     draft.say(`${words} misses ${nameOf(draft, id)}.`);
     if (charIdOf(draft.mini(id))) bring(draft, id, { kind: "miss", n: 0, from: by, ...source(opt) }, now);
@@ -80,11 +91,41 @@ function attacked({ act, target, draft, now, hit, crit }: Blow): void {
   if (target.dmg?.rider && dealt.sneak) draft.set(by, { sneakAt: dealt.sneak });
   const conds = suffersFrom(act, target, draft);
   const how = [crit ? "critically hits" : "hits", nameOf(draft, id)].join(" ");
+  noteHit(act, id, draft);
+  const pushed = opt.push && (draft.mini(id)?.cells ?? 1) <= 2 ? [`can be pushed ${opt.push} ft away`] : [];
   const less = target.less ? [`${target.less.total} taken off by a reaction`] : [];
-  draft.say(`${words} ${[how, ...less, ...dealt.lines, ...conds].join(", ")}.`);
+  draft.say(`${words} ${[how, ...less, ...dealt.lines, ...conds, ...pushed].join(", ")}.`);
   const note = { kind: "hit" as const, n: dealt.total, from: by, ...source(opt), ...typeOf(dealt.byType) };
-  bring(draft, id, { ...note, ...(crit && { crit }), ...condsIn(conds) }, now);
+  bring(draft, id, { ...note, ...(crit && { crit }), ...condsIn(conds) }, now, typesOf(dealt.byType));
   endIfHelpless(draft, id);
+}
+
+/** A miss that hurts all the same. */
+function grazed({ opt, by }: Act, target: ActTarget, draft: Draft, now: number, words: string): void {
+  const { id } = target;
+  const parts = [{ dice: `${opt.graze}`, type: opt.dmg[0]?.type ?? null }];
+  const dealt = damage(parts, [], false, defencesAgainst(draft.mini(id)!, opt, target, draft.scene));
+  draft.say(`${words} misses ${nameOf(draft, id)}, but grazes it, ${dealt.lines.join(", ")}.`);
+  bring(draft, id, { kind: "hit", n: dealt.total, from: by, ...source(opt), ...typeOf(dealt.byType) }, now);
+}
+
+/** What an earlier blow left for this attack roll, on whoever strikes or on its target, is used up. */
+function useBlowMarks({ by, opt }: Act, { id }: ActTarget, draft: Draft): void {
+  if (opt.autoHit) return;
+  dropMarks(draft, by, (mark) => mark === "Sap");
+  const { markBy } = draft.mini(id) ?? {};
+  dropMarks(draft, id, (mark) => mark === "Vex" && markBy?.Vex === by);
+}
+
+/** A hit that allows a further blow, or whose mark outlasts this turn, is noted in the turn. */
+function noteHit({ opt, by }: Act, id: string, draft: Draft): void {
+  const mini = draft.mini(by);
+  const turn = mini && turnOf(mini, draft.scene);
+  const mark = opt.onHit?.mark ?? "";
+  const notes = [...(opt.cleaves ? [hitNoted(opt.id)] : []), ...(blowEnds(mark) === "end" ? [laidNow(mark, id)] : [])];
+  if (!turn || !notes.length) return;
+  const added = [...new Set([...(turn.flags.added ?? []), ...notes])];
+  draft.fight({ turn: { ...turn, flags: { ...turn.flags, added } } });
 }
 
 /** What was rolled to hit, and against what. */
@@ -169,6 +210,12 @@ function saved({ act, target, draft, now, hit: failed }: Blow): void {
     if (failed) dropConcentration(draft, id);
     return;
   }
+  if (opt.id === HOLDS_OUT) {
+    const rolled = `${opt.name}, ${target.d20?.total ?? "no roll"} against ${opt.dc}`;
+    draft.say(`${mini.name} ${failed ? "falls" : "stays on its feet with 1 hit point"}: ${rolled}.`);
+    if (failed) fall(draft, id);
+    return;
+  }
   const half = evades(mini, opt, draft.scene) ? failed : !failed && opt.halfOnSave === true;
   const whole = failed && !half;
   const amounts = act.dmg && (whole || half) ? amountsOf(opt.dmg, act.dmg) : [];
@@ -180,7 +227,7 @@ function saved({ act, target, draft, now, hit: failed }: Blow): void {
   draft.say(`${mini.name} ${[how, ...dealt.lines, ...conds].join(", ")}.`);
   const told = { saved: !failed, ...(half && { half }), ...(opt.ability && { ability: opt.ability }) };
   const note = { kind: "save" as const, n: dealt.total, from: by, ...source(opt), ...typeOf(dealt.byType) };
-  bring(draft, id, { ...note, ...told, ...condsIn(conds) }, now);
+  bring(draft, id, { ...note, ...told, ...condsIn(conds) }, now, typesOf(dealt.byType));
   endIfHelpless(draft, id);
 }
 

@@ -1,6 +1,7 @@
 // What the end of one turn and the beginning of the next do to whoever's they are.
 import type { AbilityKey } from "../../../catalogue/rows";
 import { endsAtStart, markDice, turnMarksEnding } from "../../../combat/buffs";
+import { blowEnds, laidNow } from "../../../combat/buffs/marks";
 import { downOf } from "../../../combat/down";
 import { conditionsOf } from "../../../combat/held";
 import { saveMode } from "../../../combat/modes";
@@ -41,6 +42,8 @@ export function endTurn(draft: Draft, die: Die, now: number): void {
   for (const { id, marks, markBy } of turnMarksEnding(draft.scene.board.minis, mini.id)) {
     draft.set(id, { marks: marks ?? [], markBy });
   }
+  const { added = [] } = combat.turn?.flags ?? {};
+  dropBlowMarks(draft, mini.id, "end", (mark, on) => !added.includes(laidNow(mark, on)));
   const end = `${combat.round}:${mini.id}`;
   if (combat.ticked?.includes(end)) return;
   draft.fight({ ticked: [...(combat.ticked ?? []), end].slice(-TICKED_MAX) });
@@ -89,7 +92,7 @@ function hurtAgain(draft: Draft, mini: Mini, { note = "" }: ConditionEntry, die:
   const faces = Array.from({ length: Number(n) }, () => die(Number(sides)));
   const dealt = damage([{ dice: `${n}d${sides}`, type }], [faces], false, defencesAt(mini, draft.scene));
   draft.say(`${mini.name} suffers ${dealt.lines.join(", ")}.`);
-  hurt(draft, mini.id, dealt.total, now);
+  hurt(draft, mini.id, dealt.total, now, { types: Object.keys(dealt.byType) });
 }
 
 /** What a second failure brings. */
@@ -106,6 +109,17 @@ export function judgeSave(draft: Draft, id: string, cond: ConditionId, ok: boole
     return entry.then && (entry.rounds ?? 1) <= 1 ? secondStage(entry) : [entry];
   });
   if (held.some((entry) => entry.id === cond)) setConditions(draft, id, left);
+}
+
+/** Ends what this creature's blows have left on others, where that ends at this point of its turn. */
+function dropBlowMarks(
+  draft: Draft,
+  by: string,
+  when: "start" | "end",
+  isOver: (mark: string, on: string) => boolean = () => true,
+): void {
+  for (const { id, markBy } of draft.scene.board.minis)
+    dropMarks(draft, id, (mark) => blowEnds(mark) === when && markBy?.[mark] === by && isOver(mark, id));
 }
 
 // ---------------------------------------------------------------- the beginning
@@ -128,6 +142,7 @@ export function beginTurn(draft: Draft, die: Die | null, now: number): void {
     ...(mini.spent && { spent }),
   });
   dropMarks(draft, mini.id, endsAtStart);
+  dropBlowMarks(draft, mini.id, "start");
   endGrapples(draft);
   const turn = freshTurn(draft.mini(mini.id)!, draft.scene);
   const down = downOf(heroAt(mini, draft.scene)?.ch);

@@ -1,4 +1,5 @@
 // Aiming on the phone's own board: targets, a spell's area, or a move. The drawing also goes to the table, positions only.
+import { atZero } from "../../../combat/down";
 import { areaStyle } from "../../../combat/effects";
 import { destination, reachable } from "../../../combat/move";
 import type { Option } from "../../../combat/options";
@@ -140,7 +141,7 @@ function listen(): void {
     if (!spec && aim?.mode === "area") finish();
   });
   onChar((c) => {
-    if (aim && c?.id !== aim.charId) stopAim();
+    if (aim && (c?.id !== aim.charId || (aim.mode === "move" && atZero(c)))) stopAim();
   });
   onBoard(() => {
     if (!aim) return;
