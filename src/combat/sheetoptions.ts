@@ -29,10 +29,32 @@ export function sheetOptions(s: Sheet, ch?: CharacterRecord | null, lent?: Sheet
   }
   const { options: features, grants } = featureOptions(s, weapons, ctx);
   return withStandard(
-    uniqueIds([...weapons, ...through, ...stabiliseOptions(character), ...spells, ...features]),
+    uniqueIds([
+      ...weapons,
+      ...through,
+      ...stabiliseOptions(character),
+      potionOption(character),
+      ...spells,
+      ...features,
+    ]),
     grants,
   );
 }
+
+/**
+ * What a potion takes of the turn. It stands there with an empty pack, too: the last one may be gone before the DM's window hears
+ * of it. The phone drinks it, and heals.
+ */
+const potionOption = ({ edition }: CharacterRecord): Option => ({
+  id: "std:potion",
+  name: "Potion",
+  slot: edition === "classic" ? "action" : "bonus",
+  kind: "standard",
+  range: { self: true },
+  dmg: [],
+  text: "Drink a potion, or feed it to somebody within 5 ft",
+  std: "potion",
+});
 
 // ---------------------------------------------------------------- stabilising
 

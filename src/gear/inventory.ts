@@ -193,6 +193,10 @@ export type PackGroup = "magic" | "gear" | "consumable";
 const CONSUMABLE = ["potion", "scroll", "ammunition", "food and drink", "explosive"];
 const CONSUMABLE_NAME = /^(?:(?:potion|scroll|spell scroll|oil|dust|elixir) of\b|potions? )/i;
 
+/** Whether an entry is a potion, by its kind or by its name. */
+export const isPotion = ({ name, item }: Pick<InventoryEntry, "name" | "item">): boolean =>
+  /^potion$/i.test(asText(item?.type).trim()) || /^potions? /i.test(name);
+
 /** Under which heading an entry stands when it is in no container. Consumables can be used up. */
 export function groupOf(e: Pick<InventoryEntry, "name" | "item">): PackGroup {
   const item: ItemSnapshot = e.item ?? {};

@@ -137,3 +137,13 @@ describe("who stays on its feet", () => {
     expect(played()).toEqual(expected);
   });
 });
+
+test.each([
+  ["one", [1, 0]],
+  ["classic", [0, 1]],
+] as const)("a potion takes its part of the turn (%s)", (edition, left) => {
+  const t = fight("pc:Ben", [hero("Ben", "Fighter", 5, { edition })], {}, {});
+  act(t, "Ben", "std:potion");
+  const { action, bonus } = t.scene.board.combat!.turn!;
+  expect([action, bonus]).toEqual(left);
+});

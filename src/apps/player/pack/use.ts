@@ -15,6 +15,7 @@ import { edit } from "../app/edit";
 import { toast } from "../app/sheets";
 import { hpBounds, takeHealing } from "../play/hp";
 import { forSameCharacter, rollAndReport } from "../rolls/report";
+import { useInTurn } from "./inturn";
 import { takeOne } from "./undo";
 
 /** The entry as it is now; null, and the player told, when it has left the Pack since its row was drawn. */
@@ -29,26 +30,32 @@ export function stillHeld(e: InventoryEntry): InventoryEntry | null {
 /** What is being used while its dice are out: a second tap must not use it again. */
 const inUse = new Set<string>();
 
-/** The buttons of a consumable: drinking heals as any healing does. */
-export function useRow(e: InventoryEntry): HTMLElement {
+/** The buttons of a consumable: drinking heals as any healing does. `onUsed` runs once one is used up. */
+export function useRow(e: InventoryEntry, onUsed?: () => void): HTMLElement {
   const dice = itemHealDice(e.item);
+  const used = (isUsed: boolean) => {
+    if (isUsed) onUsed?.();
+    return isUsed;
+  };
   if (!dice) {
-    const use = () => {
+    const use = async () => {
       const entry = stillHeld(e);
-      if (entry && takeOne(entry)) toast(`used ${entry.name}`);
+      const isUsed = entry !== null && takeOne(entry);
+      if (isUsed) toast(`used ${entry.name}`);
+      return used(isUsed);
     };
-    return once(row(button("Use one", use)));
+    return once(row(button("Use one", () => void useInTurn(e, use))));
   }
 
   /** Runs one way of using it up, with the other out of reach meanwhile. */
-  const alone = (use: (entry: InventoryEntry) => Promise<void>) => async () => {
+  const alone = (use: (entry: InventoryEntry) => Promise<boolean>) => async () => {
     const entry = stillHeld(e);
     const key = `${char?.id} ${stackKey(e)}`;
     if (!entry || inUse.has(key)) return;
     inUse.add(key);
     for (const one of [drink, feed]) one.disabled = true;
     try {
-      await use(entry);
+      await useInTurn(entry, async () => used(await use(entry)));
     } finally {
       inUse.delete(key);
       for (const one of [drink, feed]) one.disabled = false;
@@ -81,10 +88,14 @@ async function rollFor(
   return entry && { total: Math.max(0, res.total), entry };
 }
 
-async function drinkOne(e: InventoryEntry, dice: string): Promise<void> {
-  if (isDead(char)) return toast("dead - a potion cannot bring you back");
+/** Answers whether it was drunk. */
+async function drinkOne(e: InventoryEntry, dice: string): Promise<boolean> {
+  if (isDead(char)) {
+    toast("dead - a potion cannot bring you back");
+    return false;
+  }
   const rolled = await rollFor(e, dice, "potion", "drunk");
-  if (!rolled || !char) return;
+  if (!rolled || !char) return false;
   const s = await forSameCharacter(loadSheet(char)).catch((failure) => {
     console.error("[player] no sheet to heal on", failure);
     toast(`your sheet could not be worked out - ${e.name} is still in your pack`, "bad");
@@ -92,17 +103,20 @@ async function drinkOne(e: InventoryEntry, dice: string): Promise<void> {
   });
   const entry = s && stillHeld(rolled.entry);
   const done = entry && takeHealing(rolled.total, hpBounds(s));
-  if (!done || done.dead) return;
+  if (!done || done.dead) return false;
   takeOne(entry);
   const healed = done.healed ? `+${done.healed} hit points` : "already at full - nothing healed";
   toast(`${e.name}: rolled ${rolled.total}, ${healed}`);
+  return true;
 }
 
-async function feedOne(e: InventoryEntry, dice: string): Promise<void> {
+/** Answers whether it was fed to somebody. */
+async function feedOne(e: InventoryEntry, dice: string): Promise<boolean> {
   const rolled = await rollFor(e, dice, "healing", "given to another creature");
-  if (!rolled) return;
+  if (!rolled) return false;
   takeOne(rolled.entry);
   toast(`${e.name}: ${rolled.total} hit points for the one you fed it to - tell the DM who`);
+  return true;
 }
 
 // ---------------------------------------------------------------- charges

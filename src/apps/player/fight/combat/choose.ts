@@ -6,11 +6,13 @@ import { boardShape } from "../../../../combat/range";
 import { areaOf, needsTarget, type OptionRow, optDetail } from "../../../../combat/rules";
 import type { UseCost } from "../../../../combat/turn";
 import { upcastOption } from "../../../../combat/upcast";
-import { hint, way, ways } from "../../../../core/elements";
+import { card, hint, way, ways } from "../../../../core/elements";
 import { labelled, textField } from "../../../../core/fields";
+import { isPotion } from "../../../../gear/inventory";
 import { board, char } from "../../app/app";
 import { noteOpen } from "../../app/edit";
 import { closeSheet, sheet, toast } from "../../app/sheets";
+import { useRow } from "../../pack/use";
 import { type CastLevelChoice, castLevelChoices } from "../../spells/slots";
 import { act, send } from "../act";
 import { newActId } from "../actid";
@@ -26,12 +28,24 @@ export function choose(row: OptionRow): void {
     chooseReady(row, char);
     return;
   }
+  if (row.opt.std === "potion") {
+    choosePotion(char);
+    return;
+  }
   pickLevel(row, char, (opt, cost, level) => {
     const area = areaOf(opt);
     const isAround = opt.range?.self && boardShape(area?.shape ?? "circle") === "circle"; // and so has no direction
     const isAimed = needsTarget(opt) || (area && !isAround);
     if (isAimed) startAim(opt, (picks, area) => void act(opt, cost, picks, area, level));
     else void act(opt, cost, [], null, level);
+  });
+}
+
+/** The Pack's own buttons, for each potion in it. */
+function choosePotion({ inventory }: CharacterRecord): void {
+  sheet("Potion", (body) => {
+    for (const e of inventory.filter(isPotion))
+      body.append(card(e.qty > 1 ? `${e.name} × ${e.qty}` : e.name, useRow(e, closeSheet)));
   });
 }
 

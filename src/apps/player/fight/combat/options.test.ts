@@ -41,4 +41,19 @@ test("options are worked out once an edit, and one that an edit or another chara
   expect(names(await other)).toEqual(["Club"]);
   expect(names(optionsNow(ana.char))).toEqual([]);
   expect((await optionsOf(rook.char)).options.some(({ id }) => id === "std:attack")).toBe(false);
+
+  // Potions are offered by name, as long as there are any.
+  const potion = async (...names: string[]) => {
+    edit();
+    const drinker = hero("Rook", "Club");
+    drinker.char.inventory = names.map((name) => ({ name, qty: 1, item: { type: "Potion" } }) as never);
+    const coming = optionsOf(drinker.char);
+    app.reads.at(-1)!(drinker);
+    return (await coming).options.flatMap(({ std, name }) => (std === "potion" ? name : []));
+  };
+  expect([await potion(), await potion("Potion of Healing"), await potion("Potion of Speed", "Philter")]).toEqual([
+    [],
+    ["Potion of Healing"],
+    ["Potions"],
+  ]);
 });

@@ -5,8 +5,10 @@ import type { CharacterRecord } from "../../../../character/types";
 import type { Option } from "../../../../combat/options";
 import { sheetOptions } from "../../../../combat/sheetoptions";
 import { editionOfCaster, spellIndex } from "../../../../combat/spellpick";
+import { isPotion } from "../../../../gear/inventory";
 import { computeAttack, featureDice } from "../../../../rules/attack";
 import { loadSheet } from "../../../../rules/sheet";
+import { itemHealDice } from "../../../../rules/tables/items";
 import type { Sheet } from "../../../../rules/types";
 import { onChar } from "../../app/app";
 
@@ -49,6 +51,16 @@ async function readSpells(): Promise<void> {
   if (spells?.rows !== rows) spells = { rows, find: spellIndex(rows) };
 }
 
+/** The option to use a potion, by the name of the only kind that the character carries; none without any. */
+function potionsOf({ inventory }: CharacterRecord, opt: Option): Option[] {
+  const [first, ...others] = inventory.filter(isPotion);
+  if (!first) return [];
+  const heals = others.length ? "" : itemHealDice(first.item);
+  return [
+    { ...opt, name: others.length ? "Potions" : first.name, dmg: heals ? [{ dice: heals, type: "healing" }] : [] },
+  ];
+}
+
 async function work(ch: CharacterRecord): Promise<CharacterOptions> {
   let sheet: Sheet;
   try {
@@ -60,7 +72,8 @@ async function work(ch: CharacterRecord): Promise<CharacterOptions> {
   try {
     const spellLookup = (name: string) => spellOf(name, ch);
     const options = sheetOptions(sheet, ch, { spellLookup, computeAttack, featureDice });
-    return { sheet, options: options.filter(({ id }) => !HIDDEN.includes(id)) };
+    const offered = options.filter(({ id }) => !HIDDEN.includes(id));
+    return { sheet, options: offered.flatMap((opt) => (opt.std === "potion" ? potionsOf(ch, opt) : opt)) };
   } catch (failure) {
     console.error("[combat] the options could not be built", failure);
     return { sheet, options: [] };
