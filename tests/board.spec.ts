@@ -243,6 +243,15 @@ test("the squares of a move are shown, and only those can be tapped", async ({ o
   await expect(page.locator("#pane-combat")).toHaveClass(/active/);
   await expect(page.locator("#plates")).toBeVisible();
   await expect.poll(() => heard("aim:pc").filter((msg) => "clear" in msg && msg.clear)).toHaveLength(1);
+
+  // A tap on the own token begins as well, and Back gives up.
+  await page.locator("#tabs [data-tab=table]").tap();
+  await expect(async () => {
+    await fingers.tap(await at(20.5, 12.5));
+    await expect(bar).toContainText("Move 30 ft left", { timeout: 1000 });
+  }).toPass();
+  await page.goBack();
+  await expect(page.locator("#pane-combat")).toHaveClass(/active/);
 });
 
 const bolt: Option = {

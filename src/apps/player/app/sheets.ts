@@ -302,12 +302,20 @@ export function confirmSheet(o: ConfirmQuestion, onYes: () => void, onNo?: () =>
 
 // ---------------------------------------------------------------- Back in a browser
 
-// While a sheet is open, one entry of the page's history is the stack's, so that Back closes a sheet and not the page. It
-// cannot be taken out again: after a sheet was closed by its own button, its entry stays and serves the next one.
+// While a sheet is open or something is aimed on the board, one entry of the page's history is theirs, so that Back closes them
+// and not the page. It cannot be taken out again: after a sheet was closed by its own button, its entry stays and serves the
+// next one.
 const MARK = "jwSheet";
 
 let isArmed = false;
+let undertaking: (() => void) | null = null; // gives up what the player is about, where no sheet is open
 let following: ReturnType<typeof setTimeout> | undefined;
+
+/** Has Back give up what the player is about, such as aiming, before it leaves the page; null once that is over. */
+export function backGivesUp(giveUp: (() => void) | null): void {
+  undertaking = giveUp;
+  followBack();
+}
 
 /** Brings the history in line once the tap has been answered: the page stands still while the browser writes it. */
 function followBack(): void {
@@ -317,7 +325,7 @@ function followBack(): void {
 
 function writeEntry(): void {
   clearTimeout(following);
-  if (stack.length) armBack();
+  if (stack.length || undertaking) armBack();
   else disarmBack();
 }
 
@@ -353,8 +361,8 @@ const closeOver = () => cancelOpen() || askDialog();
 addEventListener("popstate", () => {
   if (!isArmed) return;
   isArmed = false;
-  if (!stack.length) return;
-  if (!closeOver()) sheetBack();
+  if (!stack.length && !undertaking) return;
+  if (!closeOver()) (stack.length ? sheetBack : undertaking)?.();
   writeEntry(); // the next Back may follow at once
 });
 
@@ -372,6 +380,10 @@ export function handleBack(): boolean {
   if (closeOver()) return true;
   if (stack.length) {
     sheetBack();
+    return true;
+  }
+  if (undertaking) {
+    undertaking();
     return true;
   }
   return backHandlers.some((fn) => {

@@ -19,7 +19,7 @@ import { type AimOverlay, sanitizeAim } from "../../../table/aim";
 import { board, bus, char, onBoard, onChar } from "../app/app";
 import { ownToken } from "../app/header/seat";
 import { armTemplate, disarmTemplate, getArmedTemplate, hooks, onTemplateChange } from "../app/hooks";
-import { toast } from "../app/sheets";
+import { backGivesUp, toast } from "../app/sheets";
 import { aimChanged, centreOn, setAimControl } from "../table/aiming";
 
 /** One target. The same creature may be picked more than once. */
@@ -92,6 +92,7 @@ function begin(make: (common: { charId: string; note: string }) => Aim): boolean
     return false;
   }
   aim = make({ charId: char.id, note: "" });
+  backGivesUp(giveUp);
   isKeyed = document.activeElement?.matches(":focus-visible") === true;
   hooks.switchTab("table");
   redraw();
@@ -130,6 +131,7 @@ export function stopAim(): void {
 function finish(): void {
   const charId = aim?.charId;
   aim = null;
+  backGivesUp(null);
   setAimControl(null);
   redraw(charId);
 }

@@ -233,7 +233,7 @@ function apply(note: HitNote, n: number, s: Sheet | null, endures: SheetResource
   } else {
     const taken = takeDamage(n, { ...hpBounds(s), crit: note.crit, endures });
     finish(note, n);
-    toast(tookText(n, taken, char));
+    toast(`${tookText(n, taken, char)}${endures ? ` - ${endures.name}: you keep 1 hit point` : ""}`);
   }
 }
 

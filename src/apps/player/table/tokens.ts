@@ -11,6 +11,7 @@ import { board, bus, char } from "../app/app";
 import { ownToken } from "../app/header/seat";
 import { armSummon, disarmSummon, getArmedSummon } from "../app/hooks";
 import { toast } from "../app/sheets";
+import { walkIfAble } from "../fight/combat/walk";
 import { openStatblock } from "../play/statblock";
 import type { ArmedSummon } from "../spells/summons";
 import { centreOn } from "./aiming";
@@ -137,8 +138,9 @@ export function sendMove(m: Mini, sm: GridPoint): boolean {
   return true;
 }
 
-/** Answers a tap on a token: opens a summon's stat block, or says the name. */
+/** Answers a tap on a token: moves the own one in its turn, opens a summon's stat block, or says the name. */
 export function openMini(m: Mini): void {
+  if (m.id === selfTokenId() && fightOn() && walkIfAble()) return;
   if (!ownSummon(m) || m.id === selfTokenId()) toast(publicName(m));
   else if (!m.monster) toast(`${m.name} — your summon`);
   else {

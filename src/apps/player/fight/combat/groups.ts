@@ -1,15 +1,15 @@
 // The Fight tab's groups: what can be done, by the part of the turn that it takes.
+import { heldBy } from "../../../../combat/held";
 import { costText, feetLeft, type OptionRow, optDetail, WAITING } from "../../../../combat/rules";
 import { button, card, el, h, hint } from "../../../../core/elements";
 import { keepDrawn } from "../../../../core/repaint";
 import { once } from "../../../../core/taps";
 import { speedNote } from "../../../../rules/load";
-import { char } from "../../app/app";
-import { moveUndoable, sendMove, sendUndoMove, undoChoice } from "../act";
+import { moveUndoable, sendUndoMove } from "../act";
 import { canSneak, sneakSwitch, sneakUsed } from "../actroll";
-import { startMove } from "../aim";
 import { choose } from "./choose";
-import { busySlots, dashChoice, type FightNow, moveRefusal, readiedRow, shownRows } from "./rows";
+import { busySlots, type FightNow, moveRefusal, readiedRow, shownRows } from "./rows";
+import { walkOnMap } from "./walk";
 
 /** Everything listed now, in its groups. */
 interface Groups {
@@ -116,15 +116,9 @@ function attackGroup({ options }: FightNow, { weapons }: Groups): HTMLElement {
   return group("attack", "Attack", ...sneak, ...(first ? rows : [hint("No weapon on your sheet.")]));
 }
 
-function moveGroup({ turn, sheet }: FightNow, { move, moves, undo }: Groups): HTMLElement {
-  const feet = feetLeft(turn);
-  const go = () =>
-    startMove({
-      send: sendMove,
-      dash: () => (char ? dashChoice(char) : null),
-      undo: undoChoice,
-    });
-  const onMap = rowOf({ name: "Move on the map", detail: `${feet} ft left`, why: move }, go);
+function moveGroup({ turn, sheet, creature }: FightNow, { move, moves, undo }: Groups): HTMLElement {
+  const feet = heldBy(creature) ? 0 : feetLeft(turn);
+  const onMap = rowOf({ name: "Move on the map", detail: `${feet} ft left`, why: move }, walkOnMap);
   onMap.ariaLabel = `Move on the map, ${feet} feet left${move && `. ${move}`}`;
   const back = { name: "Undo move", detail: "back where you stood, with the feet", why: "" };
   const slowed = sheet ? speedNote(sheet) : "";
