@@ -1,12 +1,11 @@
 // The fight's panel: the order, what the creature in turn can do, and what waits for the DM's word.
-import { isParty } from "../../combat/move";
 import { activeMiniId } from "../../core/board/combat";
 import { button, el, h } from "../../core/elements";
 import { findById } from "../../core/read";
 import { type Drawn, painted } from "../../core/repaint";
 import { answersPart, offered, passAbsent } from "./fight/answers";
 import { askedOf, askPage, headOf } from "./fight/asks";
-import { calls, finish } from "./fight/begin";
+import { calls, isDecided, stopFight } from "./fight/begin";
 import { creaturePart } from "./fight/creature";
 import { recentPart } from "./fight/recent";
 import { joinersPart, setupPart } from "./fight/setup";
@@ -66,13 +65,6 @@ const showMore = () => requestAnimationFrame(() => document.querySelector(".ck-j
 
 /** What a fight seldom needs: somebody who joins it, and its end. */
 function lastPart(w: Cockpit): HTMLElement[] {
-  const { desk } = w;
-  const isWon = !desk.board.minis.some((mini) => !isParty(mini) && !mini.defeated);
-  const end = () => {
-    w.selected = null;
-    w.hand = null;
-    w.say(desk.commit(finish(desk.ledger.prompts, desk.scene(), Date.now())));
-  };
   const showJoiners = () => {
     showMore();
     void readRoster(w.paint); // somebody may have come late
@@ -82,7 +74,11 @@ function lastPart(w: Cockpit): HTMLElement[] {
     h("summary", { onclick: showJoiners }, ["Somebody joins the fight"]),
     ...joinersPart(w),
   ]);
-  return [more, h("div", { class: "row" }, [button("End the fight", end, isWon ? "primary block" : "block")])];
+  // Once it is decided, the button stands at the top.
+  const end = isDecided(w.desk.scene())
+    ? []
+    : [h("div", { class: "row" }, [button("End the fight", () => stopFight(w), "block")])];
+  return [more, ...end];
 }
 
 /** Mounts the line that says what waits for the DM, whatever other room is open. */

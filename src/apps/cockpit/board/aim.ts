@@ -55,12 +55,16 @@ export function aimed(by: Mini, opt: Option, scene: Scene): Aim {
   return { ...hand, picks: only && !another && needsTarget(opt) ? [only.id] : [] };
 }
 
+const takesOne = ({ opt, area }: Aim) => !area && (opt.targets ?? 1) <= 1;
+
+/** Whether a creature is the one target already: whoever taps it on the board means it. */
+export const isOnly = (hand: Aim, id: string): boolean => takesOne(hand) && hand.picks.includes(id);
+
 /** Picks a creature, or leaves it out. With one target to pick, another one takes its place. */
 export function picked(hand: Aim, id: string): Aim {
-  const { picks, opt, area } = hand;
+  const { picks } = hand;
   if (picks.includes(id)) return { ...hand, picks: picks.filter((one) => one !== id) };
-  const isOne = !area && (opt.targets ?? 1) <= 1;
-  return { ...hand, picks: isOne ? [id] : [...picks, id] };
+  return { ...hand, picks: takesOne(hand) ? [id] : [...picks, id] };
 }
 
 // ---------------------------------------------------------------- areas

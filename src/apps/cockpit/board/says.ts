@@ -63,7 +63,11 @@ export function saying(w: Cockpit): HTMLElement | null {
     const buttons = isRound ? [] : turners((by) => take(w, turned(hand, by, desk.scene())));
     return line(`Tap where ${hand.opt.name} goes`, ...buttons, done());
   }
-  if (hand) return line(`Tap whom ${hand.opt.name} is for`, done());
+  if (hand) {
+    const names = hand.picks.flatMap((id) => findById(desk.board.minis, id)?.name ?? []);
+    const { name } = hand.opt;
+    return line(names.length ? `${name} is for ${names.join(", ")}` : `Tap whom ${name} is for`, done());
+  }
 
   const thing = selectedThing(w);
   if (thing?.kind === "fx" && w.tool === "areas") return areaLine(thing.one);

@@ -8,7 +8,7 @@ import { endStroke, stroke } from "../ground";
 import { roomOf } from "../ground/room";
 import { another, deploy, gather, moveTo, putDown } from "../tokens";
 import type { Cockpit } from "../types";
-import { picked, placed } from "./aim";
+import { isOnly, picked, placed } from "./aim";
 import { take } from "./hand";
 import type { Stage, Thing } from "./stage";
 
@@ -36,7 +36,7 @@ export function tap(stage: Stage, at: GridPoint, thing: Thing | null): void {
     take(w, null);
   } else if (hand?.does === "aim") {
     if (hand.area) take(w, placed(hand, at, w.desk.scene()));
-    else if (thing?.kind === "mini") take(w, picked(hand, thing.one.id));
+    else if (thing?.kind === "mini" && !isOnly(hand, thing.one.id)) take(w, picked(hand, thing.one.id));
   } else if (hand?.does === "walk") bring(w, hand.by, at);
   else if (w.tool === "point") w.bus.send({ t: "ping", ...at });
   else if (w.tool === "fog" || w.tool === "ground") {

@@ -112,8 +112,9 @@ function actPart(w: Cockpit, act: Act): HTMLElement[] {
     dmg && h("div", { class: "ck-sum" }, [h("p", null, [el("span", null, "Rolled"), el("b", "fig", dmg.total)])]);
   const done = targets.flatMap((target) => {
     const mini = findById(scene.board.minis, target.id);
-    if (!target.done || !mini) return [];
     const { hit } = verdict(act, target, scene);
+    // A hit is one before its save is rolled, or its reaction taken.
+    if (!mini || !(target.done || (opt.kind === "attack" && hit !== null))) return [];
     const words = opt.kind === "save" ? (hit ? "failed" : "saved") : hit ? "hit" : "missed";
     return [namedLine(mini.name, target.d20 ? `${words} with ${target.d20.total}` : words)];
   });

@@ -1,4 +1,6 @@
 // How a fight begins and ends: who rolls for initiative, and what is no longer wanted once nobody fights.
+import { downOf } from "../../../combat/down";
+import { isParty } from "../../../combat/move";
 import { signed } from "../../../combat/options";
 import type { Mini } from "../../../core/board/types";
 import { joined } from "../draft";
@@ -6,7 +8,7 @@ import { charIdOf, heroAt } from "../people";
 import { end, rolledSeats } from "../prompts";
 import { roll } from "../roll";
 import { creatureSeats, type Die, endFight, lifeOf, startFight } from "../turns";
-import type { Deed, Prompt, Scene } from "../types";
+import type { Cockpit, Deed, Prompt, Scene } from "../types";
 
 /** What the DM reads of a fight's first step. */
 export const BEGINS = "The fight begins.";
@@ -57,6 +59,22 @@ export function rollFor(p: Prompt, scene: Scene, die: Die, now: number): Deed {
 export function callOff(list: readonly Prompt[], scene: Scene, now: number): Deed {
   const unwanted = list.filter((p) => !p.over && isInitiative(p));
   return joined(...unwanted.map((p) => end(p, null, scene, now).deed), { prompts: used(list) });
+}
+
+/** Whether nobody is left to fight against, on either side. */
+export function isDecided(scene: Scene): boolean {
+  const { minis } = scene.board;
+  const heroes = minis.filter((mini) => charIdOf(mini) !== null);
+  const isDead = (mini: Mini) => downOf(heroAt(mini, scene)?.ch)?.dead === true;
+  return !minis.some((mini) => !isParty(mini) && !mini.defeated) || (heroes.length > 0 && heroes.every(isDead));
+}
+
+/** Ends the fight by the DM's hand. */
+export function stopFight(w: Cockpit): void {
+  const { desk } = w;
+  w.selected = null;
+  w.hand = null;
+  w.say(desk.commit(finish(desk.ledger.prompts, desk.scene(), Date.now())));
 }
 
 /** Ends the fight, with the rolls that only it wanted. */

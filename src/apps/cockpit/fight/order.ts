@@ -17,7 +17,7 @@ import { isAway } from "../roster";
 import { callInitiative, nextTurn, previousTurn } from "../turns";
 import { isOut } from "../turns/change";
 import type { Cockpit } from "../types";
-import { begin, callOff, calls, isStanding } from "./begin";
+import { begin, callOff, calls, isDecided, isStanding, stopFight } from "./begin";
 
 /** Mounts the order, and the buttons that move it on. Answers what draws both anew. */
 export function mountOrder(host: HTMLElement, buttons: HTMLElement, w: Cockpit): () => void {
@@ -79,12 +79,17 @@ function life(w: Cockpit, mini: Mini | undefined): HTMLElement {
   return made;
 }
 
-/** A name that may be cut short, but never its number. Characters go by their first names. */
-function nameOf(w: Cockpit, name: string, charId: string | undefined): HTMLElement {
+/** Characters go by their first names. */
+function shortName(w: Cockpit, name: string, charId: string | null | undefined): string {
   const party = w.desk.board.minis.filter((mini) => charIdOf(mini) !== null).map((mini) => mini.name);
-  const short = charId ? shortNames(party)[party.indexOf(name)] : undefined;
-  const [, words = name, number = ""] = /^(.*\D)( \d+)$/.exec(short ?? name) ?? [];
-  return h("b", null, [el("span", null, number ? words : (short ?? name)), number]);
+  return (charId && shortNames(party)[party.indexOf(name)]) || name;
+}
+
+/** A name that may be cut short, but never its number. */
+function nameOf(w: Cockpit, name: string, charId: string | undefined): HTMLElement {
+  const short = shortName(w, name, charId);
+  const [, words = short, number = ""] = /^(.*\D)( \d+)$/.exec(short) ?? [];
+  return h("b", null, [el("span", null, words), number]);
 }
 
 function one(w: Cockpit, row: CombatRow, isNow: boolean): HTMLElement {
@@ -150,7 +155,8 @@ function turn(w: Cockpit): Drawn {
     const draft = draftOf(scene);
     const later = [...combat.order.slice(combat.turnIdx + 1), ...combat.order.slice(0, combat.turnIdx)];
     const next = later.find((row) => !isOut(row, draft));
-    const name = next && (findById(minis, next.miniId)?.name ?? next.name);
+    const mini = findById(minis, next?.miniId ?? null);
+    const name = next && shortName(w, mini?.name ?? next.name, charIdOf(mini) ?? next.charId);
     const go = () => {
       w.selected = null;
       w.hand = null;
@@ -159,7 +165,9 @@ function turn(w: Cockpit): Drawn {
     };
     return [
       iconButton("prev", "Back to the turn before", () => say(desk.commit(previousTurn(desk.scene())))),
-      wide(name ? `End turn · ${name} next` : "End turn", go, "next"),
+      ...(isDecided(scene)
+        ? [wide("End turn", go, "next"), wide("End the fight", () => stopFight(w), "primary")]
+        : [wide(name ? `End turn · next ${name}` : "End turn", go, "next")]),
     ];
   }
   const asked = calls(desk.ledger.prompts);
