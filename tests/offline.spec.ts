@@ -17,7 +17,11 @@ const copies = (page: Page) => page.evaluate(() => caches.keys());
 test("an evening alone goes on when the server is gone", async ({ open }) => {
   test.setTimeout(120_000);
   const table = await startTable();
-  const page = await open(`${table.url}/`, { device: "phone", copy: true, expects: [/ERR_CONNECTION_REFUSED/] });
+  const page = await open(`${table.url}/`, {
+    device: "phone",
+    copy: true,
+    expects: [/ERR_CONNECTION_REFUSED/, /^503 for GET .*solo/],
+  });
   await copied(page);
   // What the Kit and the Pack look things up in comes in the quiet, unasked.
   const catalogues = () =>
@@ -47,6 +51,9 @@ test("an evening alone goes on when the server is gone", async ({ open }) => {
   await page.getByRole("tab", { name: "Traits" }).tap();
   await expect(page.getByRole("button", { name: "Rage use 1 of 2, spent" })).toBeVisible();
   await page.goto(`${table.url}/player.html`); // where the Codex leads
+  await expect(page.locator("#charNameText")).toHaveText("Torva Redmane");
+  await page.goto(`${table.url}/solo.html`); // never opened here: it says so, and leads back
+  await page.getByRole("link", { name: "Back to Kestrelon Player" }).tap();
   await expect(page.locator("#charNameText")).toHaveText("Torva Redmane");
 });
 
