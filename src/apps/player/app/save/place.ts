@@ -38,8 +38,10 @@ export interface Place {
 export async function placeOf(life: SaveLifecycle): Promise<Place | null> {
   const { record, base, taken } = life;
   if (!needsPlace(life)) return { id: record.id };
+  const known = life.sent.length;
   const listed = await store.listStrict();
   if (!listed) return null;
+  if (life.sent.length > known) return placeOf(life); // the page was left meanwhile: what it noted then may be stored by now
   heedOtherWindows(life);
   const { sent } = life;
   // Once a new character has left this page, it may have got to the table without this page hearing of it.
