@@ -319,7 +319,7 @@ test("a handout, a quest and coins reach a player, and a message comes back", as
   await press("Give coins");
   await expect(phone.locator(".arrival")).toContainText("40 gp");
   await table.tell({ t: "note:dm", id: "note:1", charId: id, text: "I keep the lantern" });
-  await press("Back");
+  await room("Players"); // its tab leads back to the list
   await expect(pane).toContainText("I keep the lantern");
 });
 

@@ -24,7 +24,7 @@ import { createDesk } from "./desk";
 import { mountFight, mountOrder, mountWaiting } from "./fight";
 import { mountGround } from "./ground";
 import { mergeLedgers } from "./ledger";
-import { mountPlayers } from "./players";
+import { mountPlayers, showList } from "./players";
 import { readCharacter } from "./requests";
 import { mountScreen } from "./screen";
 import { createSheets } from "./sheets";
@@ -154,6 +154,7 @@ const side = h("aside", { class: "ck-side", "aria-label": "Now" }, [
 /** Opens a room. On the tab of the open one, what is selected there is laid down. */
 function open(panel: Panel): void {
   if (w.panel === panel) w.selected = null;
+  if (w.panel === panel && panel === "players") showList(w);
   if (panel === "fight" && w.tool === "map") w.tool = "tokens";
   if (panel !== "story") w.cover(null);
   w.panel = panel;

@@ -29,6 +29,12 @@ export function mountPlayers(host: HTMLElement, w: Cockpit): () => void {
   return repaint;
 }
 
+/** Back to the list from whatever stands in its place. */
+export function showList(w: Cockpit): void {
+  openGive(w, null);
+  openRolls(w, false);
+}
+
 /** How a phone is there, in words; `isAway` when its player should be missed. */
 function presence(phone: PhoneRow | undefined): { words: string; isAway: boolean } {
   if (!phone) return { words: "nobody plays this character", isAway: false };
