@@ -7,13 +7,19 @@ const SOON = 400;
 /** How far from it at most, px. A finger that went elsewhere had something else in mind. */
 const NEAR = 32;
 
-let last: { at: number; x: number; y: number } | null = null;
+const page = globalThis.window;
+let last = { at: -SOON, x: 0, y: 0 };
 let isSpent = false; // what lies under the finger is no longer what the last tap found, or has had its press
+let seenAt = 0; // when it was drawn, ms; a finger that came down before that meant what was there
 let isMouse = false;
 
 /** To be called when something else lies under the finger: a sheet opened or closed, or its content is another. */
 export function swapped(): void {
   isSpent = true;
+  seenAt = Number.POSITIVE_INFINITY;
+  page?.requestAnimationFrame((now) => {
+    seenAt = now;
+  });
 }
 
 /** Has a double tap press an element once, or what stands in it. Not for what counts taps, such as "+". Answers the element. */
@@ -22,13 +28,6 @@ export function once<Made extends HTMLElement>(made: Made): Made {
   return made;
 }
 
-/** With a mouse the browser knows what a double click is, as its user has set it. */
-function isSecond({ detail, timeStamp: at, clientX: x, clientY: y }: MouseEvent): boolean {
-  if (isMouse) return detail > 1;
-  return last !== null && at - last.at < SOON && Math.hypot(x - last.x, y - last.y) < NEAR;
-}
-
-const page = globalThis.window;
 page?.addEventListener(
   "pointerdown",
   ({ pointerType }) => {
@@ -39,14 +38,17 @@ page?.addEventListener(
 page?.addEventListener(
   "click",
   (event) => {
-    if (!event.detail) return; // a key, or the page itself
-    const { timeStamp: at, clientX: x, clientY: y, target } = event;
-    const isLost = isSpent && isSecond(event);
+    const { detail, timeStamp: at, clientX: x, clientY: y, target } = event;
+    if (!detail) return; // a key, or the page itself
+    const isNear = Math.hypot(x - last.x, y - last.y) < NEAR;
+    // With a mouse the browser knows what a double click is, as its user has set it.
+    const isSecond = isMouse ? detail > 1 : isNear && (at - last.at < SOON || at < seenAt);
+    const isLost = isSpent && isSecond;
     last = { at, x, y };
     if (isLost) {
       event.preventDefault();
       event.stopPropagation();
-    } else isSpent = target instanceof Element && target.closest("[data-once]") !== null;
+    } else isSpent = !!(target as Element).closest?.("[data-once]");
   },
   { capture: true },
 );
