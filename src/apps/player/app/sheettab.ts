@@ -1,6 +1,6 @@
 // A tab that shows the open character's sheet.
 
-import { card, hint } from "../../../core/elements";
+import { $, button, card, hint } from "../../../core/elements";
 import { type Drawn, painted, type Repaint } from "../../../core/repaint";
 import type { Sheet } from "../../../rules/types";
 import { char } from "./app";
@@ -21,7 +21,14 @@ export function sheetTab(plan: SheetTabPlan): Required<TabModule> {
   let repaint: Repaint | null = null;
 
   const draw = (): Drawn => {
-    if (!char) return [card("No character", hint(plan.nobody))];
+    if (!char)
+      return [
+        card(
+          "No character",
+          hint(plan.nobody),
+          button("Characters", () => $("charSwitch")?.click()),
+        ),
+      ];
     try {
       const s = derived();
       return s ? plan.draw(s) : [hint("loading…")];

@@ -33,9 +33,7 @@ import { syncSpellOwners } from "./spellsummary";
 /** `refresh` draws the tab afresh, over the old content and at the same place. `invalidate` does nothing: nothing grows old. */
 export const { init, refresh, invalidate } = sheetTab({
   draw,
-  get nobody() {
-    return `Tap the name at the top to pick ${hooks.openBuild ? "or create " : ""}a character.`;
-  },
+  nobody: "Tap the name at the top to pick or create a character.",
   failed: "Character data unavailable",
 });
 
