@@ -198,6 +198,7 @@ export function chooseSpells(o: SpellChooserOptions): void {
         name,
         badges: badges.filter((one): one is HTMLElement => !!one),
         about: [spell.casting_time, spellRangeText(spell)].filter(Boolean).join(" · "),
+        gist: spell.description?.split(/(?<=[.:])\s/, 1)[0],
         act: `${isChosen() ? "Remove" : "Choose"} ${name}`,
         isChosen: isChosen(),
         isBarred: !!from,

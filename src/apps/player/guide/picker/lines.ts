@@ -7,6 +7,7 @@ export interface LineState {
   name: string;
   badges: readonly HTMLElement[];
   about: string; // in small print under the name; "" for nothing
+  gist?: string; // what it does, as far as two more lines have room
   act: string; // what taking it is called: "Choose Bard"
   isChosen: boolean;
   isBarred?: boolean; // it says why in its badges
@@ -58,7 +59,7 @@ export function pickLine(
   const entry = h("details", { class: "entry", ontoggle }, [summary, above, record, act]);
 
   const redraw = (isAnother = false) => {
-    const { name, badges, about, act: word, isChosen, isBarred = false } = read();
+    const { name, badges, about, gist, act: word, isChosen, isBarred = false } = read();
     tick.textContent = isChosen ? "✓" : "+";
     tick.ariaLabel = word;
     tick.ariaPressed = `${isChosen}`;
@@ -66,6 +67,7 @@ export function pickLine(
     words.replaceChildren(el("span", "name", name));
     for (const one of badges) words.append(el("wbr"), one); // a line breaks there before it breaks a name
     if (about) words.append(el("span", "src", about));
+    if (gist) words.append(el("span", "src gist", gist));
     act.textContent = word;
     act.classList.toggle("primary", !isBarred);
     act.classList.toggle("unset", isBarred);
