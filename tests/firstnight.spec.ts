@@ -27,7 +27,7 @@ test("a new table: a map, two phones, three rounds with cover and a grapple, a r
   // Two phones join by what the window shows.
   await room("Players");
   await expect(page.getByRole("img", { name: "QR code" })).toBeVisible();
-  const address = await page.locator(".ck-address").innerText();
+  const address = await page.locator(".ck-address").first().innerText();
   const join = async (player: string, hero: string) => {
     const before = (phone: Page) =>
       phone.addInitScript((name) => localStorage.setItem("jwp_player_name", name), player);
@@ -150,7 +150,10 @@ test("a new table: a map, two phones, three rounds with cover and a grapple, a r
 
   await room("Players");
   await dm.press("Short rest");
-  for (const phone of Object.values(phones)) await button(phone, "Take the short rest").tap();
+  for (const phone of Object.values(phones)) {
+    await button(phone, "Take the short rest").tap();
+    await expect(button(phone, /^Spend a Hit Die/)).toBeInViewport();
+  }
   await expect(pane).not.toContainText("has not taken the short rest yet");
 
   // The next map is smaller, and everybody stands on it.

@@ -49,7 +49,7 @@ test("an evening at the table with WebKit, and the next day", async ({ open, tab
   await shows("SAVING THROWS");
 
   await room("Players");
-  const { pathname, search } = new URL(await page.locator(".ck-address").innerText());
+  const { pathname, search } = new URL(await page.locator(".ck-address").first().innerText());
   await phone.open(pathname + search);
   await phone.type("your name", "Ida");
   await phone.press("Join the table");
