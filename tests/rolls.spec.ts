@@ -263,7 +263,7 @@ test("hit points change by the rules and follow the character", async ({ open })
   // Down, and hit again critically: that is two failed death saves, and it counts once.
   for (let i = 0; i < 5; i++) await tap("−10");
   await expect(sheet.getByText("successes 0 / 3 · failures 0 / 3")).toBeVisible();
-  await sheet.getByText("critical hit").tap();
+  await sheet.getByText("critical hit", { exact: true }).tap();
   await tap("−5");
   await expect(sheet.getByText("successes 0 / 3 · failures 2 / 3")).toBeVisible();
   await expect(sheet.getByRole("checkbox")).not.toBeChecked();
