@@ -81,15 +81,14 @@ test("an app takes what another one left for it, once, and past an unreadable in
   const inbox = "vnapp.suite.inbox.dm";
   const character = { name: "Tova", cls: "Barbarian", base: { STR: 15 } };
   await page.evaluate(([key]) => localStorage.setItem(key ?? "", "{broken"), [inbox]);
+  // The DM app would take it first; this page is of the same space.
+  await page.route("**/dm.html", (route) => route.fulfill({ status: 302, headers: { location: "/frame.html" } }));
   await page.evaluate(async (text) => {
     await kit.handOff("dm", { name: "a.json", text });
   }, JSON.stringify(character));
-  await page.waitForURL("**/dm.html");
-  await page.goto("/frame.html"); // the same space
   await expect(status(page)).toHaveText("Took Tova.");
   expect(await page.evaluate((key) => localStorage.getItem(key), inbox)).toBe(null);
   // A battle map is larger than what browsers keep in an inbox.
-  await page.route("**/dm.html", (route) => route.fulfill({ status: 302, headers: { location: "/frame.html" } }));
   await page.evaluate(
     async (text) => {
       await kit.handOff("dm", { name: "b.json", text: text + " ".repeat(12_000_000) });
