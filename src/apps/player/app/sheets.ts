@@ -325,6 +325,7 @@ function followBack(): void {
 
 function writeEntry(): void {
   clearTimeout(following);
+  following = undefined;
   if (stack.length || undertaking) armBack();
   else disarmBack();
 }
@@ -359,7 +360,8 @@ function askDialog(): boolean {
 const closeOver = () => cancelOpen() || askDialog();
 
 addEventListener("popstate", () => {
-  if (!isArmed) return;
+  // Back may come before the history is in line, from an entry that was spent.
+  if (!isArmed && following === undefined) return;
   isArmed = false;
   if (!stack.length && !undertaking) return;
   if (!closeOver()) (stack.length ? sheetBack : undertaking)?.();
