@@ -10,20 +10,27 @@ test.each(seeds)("no edit is lost, none counts twice, no character is written ov
   expect(await simulate(seed, 150)).toEqual([]);
 });
 
+/** A table with one phone, which has just made the character Ana, alone or at the table. */
+async function withAna(seed: number, mode: "local" | "hosted") {
+  const world = await makeWorld(seed, 1);
+  const phone = world.devices[0]!;
+  phone.storage.texts.set("jwp_mode", mode);
+  const screen = world.open(phone, () => {});
+  await world.pass(1000);
+  screen.save.openNew();
+  void screen.nameCharacter("Ana");
+  await world.pass(5000);
+  return { world, phone, screen };
+}
+
+const earn = ({ app, save }: Screen, gp: number) => {
+  if (app.char) app.char.coins.gp += gp;
+  save.markDirty();
+};
+
 test("two windows that start from one copy without its base both keep their edits", async () => {
   for (let seed = 1; seed <= 8; seed++) {
-    const world = await makeWorld(seed, 1);
-    const phone = world.devices[0]!;
-    phone.storage.texts.set("jwp_mode", "hosted");
-    const earn = ({ app, save }: Screen, gp: number) => {
-      if (app.char) app.char.coins.gp += gp;
-      save.markDirty();
-    };
-    const first = world.open(phone, () => {});
-    await world.pass(1000);
-    first.save.openNew();
-    void first.nameCharacter("Ana");
-    await world.pass(5000);
+    const { world, phone, screen: first } = await withAna(seed, "hosted");
     phone.mood = "short";
     earn(first, 100);
     await world.pass(5000);
@@ -45,19 +52,8 @@ test.each(["well", "short"] as const)(
   "a page that closes loses neither its last edit nor what another window has saved: storage %s",
   async (mood) => {
     for (let seed = 1; seed <= 8; seed++) {
-      const world = await makeWorld(seed, 1);
-      const phone = world.devices[0]!;
-      phone.storage.texts.set("jwp_mode", "local");
-      const earn = ({ app, save }: Screen, gp: number) => {
-        if (app.char) app.char.coins.gp += gp;
-        save.markDirty();
-      };
+      const { world, phone, screen: first } = await withAna(seed, "local");
       const gold = () => world.sheets.get("Ana")?.coins.gp ?? 0;
-      const first = world.open(phone, () => {});
-      await world.pass(1000);
-      first.save.openNew();
-      void first.nameCharacter("Ana");
-      await world.pass(5000);
       const second = world.open(phone, () => {});
       void second.save.loadCharacter("Ana");
       await world.pass(5000);
@@ -79,14 +75,7 @@ test.each(["well", "short"] as const)(
 );
 
 test("an edit that a page left beside the characters is there as its own opens again", async () => {
-  const world = await makeWorld(2, 1);
-  const phone = world.devices[0]!;
-  phone.storage.texts.set("jwp_mode", "local");
-  const first = world.open(phone, () => {});
-  await world.pass(1000);
-  first.save.openNew();
-  void first.nameCharacter("Ana");
-  await world.pass(5000);
+  const { world, phone, screen: first } = await withAna(2, "local");
   phone.mood = "short";
   first.app.char!.coins.gp += 10;
   first.save.markDirty();
@@ -120,21 +109,10 @@ test("a new character is one, also when its page was left and came back before i
 
 test("a page that closes while a save is under way loses neither that nor what came after", async () => {
   for (let seed = 1; seed <= 8; seed++) {
-    const world = await makeWorld(seed, 1);
-    const phone = world.devices[0]!;
-    phone.storage.texts.set("jwp_mode", "local");
-    const screen = world.open(phone, () => {});
-    const earn = (gp: number) => {
-      if (screen.app.char) screen.app.char.coins.gp += gp;
-      screen.save.markDirty();
-    };
-    await world.pass(1000);
-    screen.save.openNew();
-    void screen.nameCharacter("Ana");
-    await world.pass(5000);
-    earn(10);
+    const { world, phone, screen } = await withAna(seed, "local");
+    earn(screen, 10);
     await world.pass(899 + (seed % 4)); // it is saved after 900
-    earn(1);
+    earn(screen, 1);
     if (seed > 4) screen.save.openNew(); // which leaves her, and looks what other characters there are
     screen.happen("pagehide");
     screen.close();
@@ -146,45 +124,27 @@ test("a page that closes while a save is under way loses neither that nor what c
 
 test("a table that refuses a save may have taken the same from the page's last word", async () => {
   for (let seed = 1; seed <= 8; seed++) {
-    const world = await makeWorld(seed, 1);
-    const phone = world.devices[0]!;
-    phone.storage.texts.set("jwp_mode", "hosted");
-    const screen = world.open(phone, () => {});
-    const earn = (gp: number) => {
-      screen.app.char!.coins.gp += gp;
-      screen.save.markDirty();
-    };
-    await world.pass(1000);
-    screen.save.openNew();
-    void screen.nameCharacter("Ana");
-    await world.pass(5000);
+    const { world, screen } = await withAna(seed, "hosted");
 
     const { save } = world.characters;
     world.characters.save = async () => {
       world.characters.save = save;
       return { ok: false, status: 409, code: "full", error: "no room" };
     };
-    earn(100);
+    earn(screen, 100);
     await world.pass(901); // its save is out
     screen.leave();
     await world.pass(5000);
     screen.freeze(false); // it is back, and hears of the refusal
     await world.pass(1000);
-    earn(1);
+    earn(screen, 1);
     await world.pass(60_000);
     expect(world.sheets.get("Ana")?.coins.gp, `seed ${seed}`).toBe(101);
   }
 });
 
 test("edits refused while the DM had released the character go out once it is opened again, even offline", async () => {
-  const world = await makeWorld(1, 1);
-  const phone = world.devices[0]!;
-  phone.storage.texts.set("jwp_mode", "hosted");
-  const screen = world.open(phone, () => {});
-  await world.pass(1000);
-  screen.save.openNew();
-  void screen.nameCharacter("Ana");
-  await world.pass(5000);
+  const { world, phone, screen } = await withAna(1, "hosted");
 
   world.link(phone, false);
   screen.app.char!.coins.gp += 100;
