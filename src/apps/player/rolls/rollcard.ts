@@ -24,6 +24,7 @@ export function showRollCard(res: RollResult, kind: RollKind, label: string, act
   const card = $("rollCard");
   if (!card) return;
   const natural = kind === "attack" ? naturalD20(res) : null;
+  isLeft = false;
   card.className = natural === 20 ? "crit" : natural === 1 ? "fumble" : "";
   const detail = el("span", "rc-detail", `${rollLine(res)} ${rollNote(res)}`.trim());
   const buttons = [
@@ -61,6 +62,7 @@ function offer(words: string, act: () => void, name = words): HTMLButtonElement 
 const hasFocus = (card: HTMLElement | null) => card?.contains(document.activeElement) === true;
 
 function hide(): void {
+  isLeft = false;
   clearTimeout(hiding);
   const card = $("rollCard");
   if (hasFocus(card)) cameFrom?.focus({ preventScroll: true });
@@ -85,6 +87,10 @@ export function restartAfterThrow(): void {
 const IN_SIGHT = 60; // ms
 
 let pressed: Element | null = null; // the control that made the roll
+let isLeft = false; // the card shows a roll from before the press
+
+/** A click comes right after the finger has left; ms. */
+const CLICKED = 50;
 
 /** Scrolls the row that was pressed out from under the card: the next tap there is meant for it. */
 function keepPressedInSight(): void {
@@ -102,10 +108,14 @@ document.addEventListener(
   ({ target }) => {
     if (!(target instanceof Element) || target.closest("#rollCard, #diceTray")) return;
     pressed = target.closest("button, [role=button], summary");
-    hide();
+    if (pressed) isLeft = $("rollCard")?.hidden === false;
+    else hide();
   },
   { capture: true },
 );
+// What was pressed may make the next roll, which takes the last one's place: a card less to take away and bring back.
+for (const lifted of ["pointerup", "pointercancel"] as const)
+  document.addEventListener(lifted, () => isLeft && setTimeout(() => isLeft && hide(), CLICKED));
 // The next character has nothing to do with the last one's roll.
 onChar((_, why) => {
   if (why === "edit" || $("rollCard")?.hidden !== false) return;
