@@ -2,31 +2,13 @@ import { readFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import type { Page } from "@playwright/test";
 import type { AxeResults } from "axe-core";
+import { PROBE } from "../src/apps/solo/adventure.fixture";
 import type {} from "../src/apps/solo/main"; // what it puts on the page
 import { expect, type OpenOptions, test } from "./page";
 import { openCharacter } from "./phones";
 import { fingersOn } from "./touch";
 
 const AXE = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
-
-/** Everything that an adventure can ask, in two scenes. */
-const PROBE = `# Probe
-id: probe | level: 1 | author: T | start: a
-## @monster Dummy
-stats: size Medium | type Construct | ac 12 | hp 11 | speed 0 ft. | cr 1/4
-abilities: str 10 | dex 10 | con 10 | int 10 | wis 10 | cha 10
-- attack: Slam | +3 | 1d4 bludgeoning
-## a: Start
-{rest: short}
-Text.
-- [Look](#a) {check: Perception DC 12, fail: #a}
-- [Hit](#a) {fight: Dummy, effects: gold +25}
-- [Fall](#z)
-## z: End
-{end: victory}
-> effect: hp -12 (cold)
-Text.
-`;
 
 // The machine is slow on purpose, and a hero's numbers need all the rules.
 test.describe.configure({ timeout: 120_000 });

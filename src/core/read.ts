@@ -172,3 +172,11 @@ export function condId(entry: unknown): string | null {
   const id = typeof entry === "string" ? entry : record(entry).id;
   return typeof id === "string" ? id : null;
 }
+
+/** Whether two stored values say the same, in whatever order their members stand. */
+export function same(a: unknown, b: unknown): boolean {
+  if (a === b) return true;
+  if (Array.isArray(a) && Array.isArray(b)) return a.length === b.length && a.every((item, i) => same(item, b[i]));
+  if (!isRecord(a) || !isRecord(b)) return false;
+  return [...new Set([...Object.keys(a), ...Object.keys(b)])].every((key) => same(a[key], b[key]));
+}

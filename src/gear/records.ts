@@ -4,10 +4,11 @@ import type { ItemRow } from "../catalogue/rows";
 import type { CharacterRecord, InventoryEntry } from "../character/types";
 import { snapshot } from "../rules/tables/items";
 import { isPackWeapon } from "./equip";
+import { FOUND } from "./found";
 
 /** Whether an entry has no record, though no player typed it: what an adventure gave says where it is from. */
 const isBare = ({ item, custom, note }: InventoryEntry) =>
-  !Object.keys(item ?? {}).length && (!custom || /^From /.test(note));
+  !Object.keys(item ?? {}).length && (!custom || note.startsWith(FOUND));
 
 /** Whether a character carries such things. */
 export const hasBareThings = ({ inventory }: Pick<CharacterRecord, "inventory">): boolean => inventory.some(isBare);

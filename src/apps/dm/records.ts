@@ -4,7 +4,7 @@ import { ABILS } from "../../catalogue/data/abilities";
 import type { AbilityMap } from "../../catalogue/rows";
 import { randomDigits } from "../../core/chance";
 import { asText, cleanList, isRecord, record, text, trimmed, whole } from "../../core/read";
-import { readRows } from "../shared/encounter";
+import { readEncounter } from "../shared/encounter";
 import type {
   Campaign,
   CastCard,
@@ -116,12 +116,11 @@ const cleanClass = (from: unknown): HeroClass | null =>
 /** An encounter; null without a monster. */
 export function cleanEncounter(from: unknown): SavedEncounter | null {
   const r = record(from);
-  const monsters = readRows(r.monsters);
-  if (!monsters.length) return null;
+  const core = readEncounter(from);
+  if (!core) return null;
   return {
     id: idOf(r, "e"),
-    name: text(r.name, 120) || "Encounter",
-    monsters,
+    ...core,
     notes: text(r.notes, 4000),
     exit: text(r.exit, 1000),
   };

@@ -3,8 +3,8 @@
 // that comes in is clean (`records`, `repair`) before anybody sees it. What cannot be read is told, and never written over.
 // Nothing rejects.
 import type { Failure, Outcome } from "../../core/outcome";
-import { cleanList } from "../../core/read";
-import { merge, same, takeOver } from "../shared/merge";
+import { cleanList, same } from "../../core/read";
+import { merge, takeOver } from "../shared/merge";
 import { openStore } from "../shared/store";
 import { otherWindows } from "../shared/windows";
 import { cleanCampaign, freshId } from "./records";

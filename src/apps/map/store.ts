@@ -5,9 +5,9 @@
 import { newId } from "../../core/chance";
 import type { Choices } from "../../core/fields";
 import type { Failure, Outcome, Success } from "../../core/outcome";
-import { cleanList, dictionary, findById, record } from "../../core/read";
+import { cleanList, dictionary, findById, record, same } from "../../core/read";
 import { readSamples, type SampleEntry } from "../../core/samplemaps";
-import { merge, same, takeOver } from "../shared/merge";
+import { merge, takeOver } from "../shared/merge";
 import { openStore } from "../shared/store";
 import { otherWindows } from "../shared/windows";
 import * as blobs from "./blobs";

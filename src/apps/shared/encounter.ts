@@ -7,8 +7,18 @@ export interface EncounterRow {
   count: number; // 1 to 30
 }
 
-/** The monsters of an encounter from anything; two rows may name one monster. */
-export const readRows = (from: unknown): EncounterRow[] => cleanList(from, 30, readRow);
+/** What every encounter has. */
+export interface EncounterCore {
+  name: string; // at most 120 characters
+  monsters: EncounterRow[]; // 1 to 30; two rows may name one monster
+}
+
+/** That much of an encounter from anything; null without a monster. */
+export function readEncounter(from: unknown): EncounterCore | null {
+  const r = record(from);
+  const monsters = cleanList(r.monsters, 30, readRow);
+  return monsters.length ? { name: text(r.name, 120) || "Encounter", monsters } : null;
+}
 
 function readRow(from: unknown): EncounterRow | null {
   const r = record(from);

@@ -1,8 +1,5 @@
 // Two windows that changed the same stored value: both changes are kept, and where they meet, one side wins. Pure.
-import { dictionary, isRecord } from "../../core/read";
-
-/** Whether two stored values say the same. */
-export const same = (a: unknown, b: unknown): boolean => a === b || JSON.stringify(a) === JSON.stringify(b);
+import { dictionary, isRecord, same } from "../../core/read";
 
 const idOf = (entry: unknown) => (isRecord(entry) && typeof entry.id === "string" ? entry.id : null);
 

@@ -1,4 +1,6 @@
-// A small adventure that uses every form of the dialect.
+// Small adventures for tests.
+
+/** One that uses every form of the dialect. */
 export const EVERYTHING = `# The Probe
 id: probe | level: 1-2 | author: A. Tester | version: 2.1 | start: gate | hideDC: yes | rest: anywhere
 licence: CC-BY-4.0 | with thanks
@@ -41,4 +43,23 @@ Nobody here.
 {end: victory, rest: long}
 
 Grass.
+`;
+
+/** Everything that an adventure can ask, in two scenes. */
+export const PROBE = `# Probe
+id: probe | level: 1 | author: T | start: a
+## @monster Dummy
+stats: size Medium | type Construct | ac 12 | hp 11 | speed 0 ft. | cr 1/4
+abilities: str 10 | dex 10 | con 10 | int 10 | wis 10 | cha 10
+- attack: Slam | +3 | 1d4 bludgeoning
+## a: Start
+{rest: short}
+Text.
+- [Look](#a) {check: Perception DC 12, fail: #a}
+- [Hit](#a) {fight: Dummy, effects: gold +25}
+- [Fall](#z)
+## z: End
+{end: victory}
+> effect: hp -12 (cold)
+Text.
 `;

@@ -4,6 +4,7 @@ import { type Hero, heroSheet } from "../../../tests/heroes";
 import { PREGENS } from "../../character/pregens";
 import type { InventoryEntry } from "../../character/types";
 import { scores } from "../../rules/sheet.fixture";
+import { PROBE } from "./adventure.fixture";
 import { conclude, startFight } from "./combat";
 import { applyEffects, enterScene, newRun, take } from "./engine";
 import { emptyAdventure } from "./format";
@@ -19,17 +20,7 @@ beforeAll(() => {
   vi.stubGlobal("fetch", async (path: string) => new Response(readFileSync(path)));
 });
 
-const probe = () =>
-  parseMarkdown(`# Probe
-id: probe | level: 1 | author: T | start: a
-## @monster Dummy
-stats: size Medium | type Construct | ac 12 | hp 11 | speed 0 ft. | cr 1/4
-abilities: str 10 | dex 10 | con 10 | int 10 | wis 10 | cha 10
-- attack: Slam | +3 | 1d4 bludgeoning
-## a: Start
-Text.
-- [Look](#a) {check: Perception DC 12, fail: #a}
-- [Hit](#a) {fight: Dummy, effects: gold +25}`).adventure!;
+const probe = () => parseMarkdown(PROBE).adventure!;
 
 const quick = (cls: string, race = "Human", level = 1): Promise<HeroStats> => {
   const hero = quickHero({ cls, race });

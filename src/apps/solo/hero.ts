@@ -5,13 +5,13 @@ import { characterSummary } from "../../character/file";
 import { migrate } from "../../character/record";
 import type { CharacterRecord, InventoryEntry } from "../../character/types";
 import { toCp } from "../../core/coins";
+import { FOUND } from "../../gear/found";
 import { computeAttack, monkDie } from "../../rules/attack";
 import { buildSheet, loadRefs } from "../../rules/sheet";
 import { nameMap } from "../../rules/tables/namemap";
 import type { Sheet } from "../../rules/types";
 import type { IdMap } from "./format";
 import { heldSpells } from "./hero/held";
-import { FOUND } from "./hero/return";
 import type { SpellShape } from "./hero/spells";
 
 export { readCharacter } from "./hero/character";

@@ -26,13 +26,13 @@ export function tap(stage: Stage, at: GridPoint, thing: Thing | null): void {
     else put(hand.msg);
     const msg = another(hand.msg, w.desk.board.minis);
     take(w, msg && { does: "place", msg });
-  } else if (hand?.does === "gather") {
+  } else if (hand?.does === "gather" || hand?.does === "deploy") {
     const room = roomOf(w.desk.board.grid, w.view, w.desk.board.map?.base);
-    void hand.newcomers.then((all) => w.say(w.desk.commit(gather(all, at, room, w.desk.scene(), die))));
-    take(w, null);
-  } else if (hand?.does === "deploy") {
-    const room = roomOf(w.desk.board.grid, w.view, w.desk.board.map?.base);
-    void hand.creatures.then((all) => w.say(w.desk.commit(deploy(all, hand.name, at, room, w.desk.scene(), die))));
+    const set =
+      hand.does === "gather"
+        ? hand.newcomers.then((all) => gather(all, at, room, w.desk.scene(), die))
+        : hand.creatures.then((all) => deploy(all, hand.name, at, room, w.desk.scene(), die));
+    void set.then((deed) => w.say(w.desk.commit(deed)));
     take(w, null);
   } else if (hand?.does === "aim") {
     if (hand.area) take(w, placed(hand, at, w.desk.scene()));

@@ -4,32 +4,21 @@ import { MINI_MAX } from "../../../core/board/limits";
 import type { Mini } from "../../../core/board/types";
 import type { MessageOf } from "../../../core/bus/types";
 import { button, el } from "../../../core/elements";
-import { cleanList, record, text } from "../../../core/read";
-import { type EncounterRow, readRows, rowList } from "../../shared/encounter";
+import { cleanList, text } from "../../../core/read";
+import { type EncounterCore, type EncounterRow, readEncounter, rowList } from "../../shared/encounter";
 import { namedLine } from "../../shared/parts";
-import { openStore } from "../../shared/store";
+import { type KvStore, openStore } from "../../shared/store";
 import { take } from "../board";
 import { creatureToken } from "../tokens";
 import type { Cockpit } from "../types";
 
-interface Prepared {
-  name: string;
-  monsters: EncounterRow[];
-}
-
-let prepared: Prepared[] = [];
-let isRead = false;
+let prepared: EncounterCore[] = [];
+let store: KvStore | null = null; // of the DM app, opened when the list is first shown
 
 /** The encounters of the campaign that is open in the DM app. */
-async function read(w: Cockpit): Promise<void> {
-  isRead = true;
-  const store = openStore("dm");
+async function read(w: Cockpit, store: KvStore): Promise<void> {
   const campaign = text(await store.get("active"), 40);
-  const found = cleanList(await store.get(`encounters:${campaign}`), 200, (from) => {
-    const r = record(from);
-    const monsters = readRows(r.monsters);
-    return monsters.length ? { name: text(r.name, 120) || "Encounter", monsters } : null;
-  });
+  const found = cleanList(await store.get(`encounters:${campaign}`), 200, readEncounter);
   if (JSON.stringify(found) === JSON.stringify(prepared)) return;
   prepared = found;
   w.paint();
@@ -55,10 +44,12 @@ async function creaturesOf(w: Cockpit, monsters: readonly EncounterRow[], hidden
 
 /** What was prepared; nothing where there is none. */
 export function preparedPart(w: Cockpit, hidden: boolean): HTMLElement[] {
-  if (!isRead) {
-    void read(w);
+  if (!store) {
+    const opened = openStore("dm");
+    store = opened;
+    void read(w, opened);
     // Whoever prepares one in another tab comes back to this one.
-    addEventListener("focus", () => void read(w));
+    addEventListener("focus", () => void read(w, opened));
   }
   if (!prepared.length) return [];
   return [

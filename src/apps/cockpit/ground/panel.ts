@@ -23,6 +23,7 @@ export function drawGround(w: Cockpit, repaint: () => void): () => Drawn {
   let assets: Asset[] | null = null; // to choose from; null while the list is closed
   let news = ""; // of an upload
   let isMeasuring = false; // against a ruler, on the table
+
   const send = (text: string, ...board: BoardMessage[]) => w.say(w.desk.commit({ text, board }));
 
   /** Shows a map, as large as the table allows: unless its squares were measured, they follow the map. */

@@ -1,5 +1,6 @@
 // A fight that two windows changed at once.
-import { merge, same } from "../../shared/merge";
+import { same } from "../../../core/read";
+import { merge } from "../../shared/merge";
 import type { FightRecord, FightSnapshot } from "../types";
 import { newFight } from "./record";
 

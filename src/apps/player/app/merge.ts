@@ -7,6 +7,7 @@ import type { CharacterRecord, InventoryEntry } from "../../../character/types";
 import { isRecord } from "../../../character/values";
 import { COIN_KINDS, CP_VALUE, payFrom } from "../../../core/coins";
 import { clamp } from "../../../core/geo";
+import { same } from "../../../core/read";
 import { stacked, stackKey } from "../../../gear/stack";
 import { mergeWorn } from "../../../gear/worn";
 
@@ -18,14 +19,6 @@ const WORN: ReadonlySet<string> = new Set(["inventory", "armor", "_armorBefore",
 /** A deep copy of stored data. The views of the class list become plain values in it. */
 export function copyOf<Value>(value: Value): Value {
   return value === undefined ? value : JSON.parse(JSON.stringify(value));
-}
-
-/** Whether two stored values say the same, in whatever order their members stand. */
-export function same(a: unknown, b: unknown): boolean {
-  if (a === b) return true;
-  if (Array.isArray(a) && Array.isArray(b)) return a.length === b.length && a.every((item, i) => same(item, b[i]));
-  if (!isRecord(a) || !isRecord(b)) return false;
-  return [...new Set([...Object.keys(a), ...Object.keys(b)])].every((key) => same(a[key], b[key]));
 }
 
 /** What says where a record stands at the table. It belongs to the copy that the table holds. */

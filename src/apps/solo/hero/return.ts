@@ -1,14 +1,12 @@
 // What a finished adventure changes in the character that played it.
 import type { CharacterRecord, InventoryEntry } from "../../../character/types";
+import { FOUND } from "../../../gear/found";
 import { own } from "../../../rules/tables/namemap";
 import type { Adventure } from "../format";
 import type { RunRecord } from "../run";
 
 const MAX_QUANTITY = 9999;
 const MAX_NOTE = 300;
-
-/** How the note of a thing begins that an adventure gave. */
-export const FOUND = "From ";
 
 /**
  * The character with what the adventure changed, and each change in a sentence. The record given stays as it is. Call it

@@ -55,6 +55,9 @@ interface Local {
   row: CharacterListing | undefined;
 }
 
+/** What a character is called that goes to the table under this id. */
+const nameOf = (id: string, { record }: Pick<Local, "record">) => calledNow({ id, name: record.name });
+
 const refuse = (status: number, code: string, sentence: string): StoreRefusal<UploadCollision> =>
   fail(status, code, sentence);
 
@@ -134,7 +137,7 @@ const UNREADABLE: Readonly<Record<Taken["state"], string | null>> = {
 };
 
 function collision({ record, row }: Local, id: string, { state, character, mtime }: Taken): Uploaded {
-  const name = calledNow({ id, name: record.name });
+  const name = nameOf(id, { record });
   const side = (where: string, c: CharacterRecord | undefined, saved: number | null, note: string | null) => ({
     where,
     name: c?.name || name,
@@ -172,11 +175,7 @@ async function replaceWith(local: Local, id: string, side: Taken): Promise<Uploa
     // A sheet that has gone meanwhile is no obstacle.
     if (!claim.ok && claim.status !== 404) {
       const why = claim.data?.error || `the server answered ${claim.status}`;
-      return refuse(
-        claim.status,
-        "claim",
-        `the table would not hand over "${calledNow({ id, name: local.record.name })}": ${why}`,
-      );
+      return refuse(claim.status, "claim", `the table would not hand over "${nameOf(id, local)}": ${why}`);
     }
   }
   const sent = await send(local, id, "save");
@@ -205,7 +204,7 @@ async function uploadBeside(local: Local, id: string): Promise<Uploaded> {
   return refuse(
     409,
     "collision",
-    `every name Kestrelon tried beside "${calledNow({ id, name: local.record.name })}" is already taken at this table. Rename the character on this device and upload it again.`,
+    `every name Kestrelon tried beside "${nameOf(id, local)}" is already taken at this table. Rename the character on this device and upload it again.`,
   );
 }
 
@@ -237,7 +236,7 @@ async function send({ record, row }: Local, id: string, how: "create" | "save"):
     return refuse(
       status,
       code || "conflict",
-      `the table refused "${calledNow({ id, name: record.name })}": ${why || "a conflict"}. Nothing was uploaded.`,
+      `the table refused "${nameOf(id, { record })}": ${why || "a conflict"}. Nothing was uploaded.`,
     );
   return refuse(status, code || "error", why || `the table answered ${status}, so nothing was uploaded.`);
 }

@@ -1,10 +1,11 @@
 // Taking up the copies that this device keeps of a character: from before a reload, or of another window.
+
 import { normalizeCharacterClasses } from "../../../../character/charmodel";
 import { migrate } from "../../../../character/record";
 import type { CharacterRecord } from "../../../../character/types";
+import { same } from "../../../../core/read";
 import { type DeviceCopy, dropKeptCopy, type KeptCopy, linksOf, touch } from "../devicecopy";
 import { hooks } from "../hooks";
-import { same } from "../merge";
 import { toast } from "../sheets";
 import { type Chain, carry, holds, revisionOf } from "./ledger";
 import { become } from "./refresh";

@@ -1,13 +1,15 @@
 // Taking in what the store holds, without losing what it lacks.
+
 import { normalizeCharacterClasses } from "../../../../character/charmodel";
 import { migrate, PROVISIONAL_RE } from "../../../../character/record";
 import type { StoreResult } from "../../../../character/store";
 import type { CharacterRecord } from "../../../../character/types";
 import { isRecord } from "../../../../character/values";
+import { same } from "../../../../core/read";
 import { syncArmorToSheet } from "../../../../gear/equip";
 import { fire, store } from "../app";
 import { hooks } from "../hooks";
-import { copyOf, isEdited, same } from "../merge";
+import { copyOf, isEdited } from "../merge";
 import { toast } from "../sheets";
 import { asLink, carry, handOf, holds, markOf, revisionOf } from "./ledger";
 import { isJoined, isUnsaved, letCopyGo, open, paintUnsaved, type SaveLifecycle, settleCopies } from "./state";
