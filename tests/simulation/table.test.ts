@@ -162,3 +162,38 @@ test("edits refused while the DM had released the character go out once it is op
   await world.pass(60_000);
   expect(world.sheets.get("Ana")?.coins.gp).toBe(100);
 });
+
+test("what the table gave and the player used up stays used up, however often the page is reloaded without network", async () => {
+  const { world, phone, screen: first } = await withAna(1, "hosted");
+  phone.mood = "short"; // its copies tell only by their oldest state how new they are
+  world.wire = "no saves";
+  earn(first, 1);
+  await world.pass(1000);
+  let last = world.open(phone, () => {});
+  last.app.bus.on((msg) => msg.t === "item:grant" && last.applyGrant(msg));
+  void last.save.loadCharacter("Ana");
+  await world.pass(5000);
+  first.save.openNew(); // so that it hears of no gift for her
+  await world.gifts.give({ to: "Ana", gid: "rope", item: { name: "Rope" }, qty: 3 });
+  await world.pass(5000);
+  expect(last.app.char?.inventory).toMatchObject([{ name: "Rope", qty: 3 }]);
+
+  world.link(phone, false);
+  last.app.char!.inventory = [];
+  last.save.markDirty();
+  await world.pass(1000);
+  for (let reload = 0; reload < 2; reload++) {
+    last.happen("pagehide");
+    last.close();
+    void first.save.loadCharacter("Ana");
+    await world.pass(1000);
+    earn(first, 1);
+    last = world.open(phone, () => {});
+    void last.save.loadCharacter("Ana");
+    await world.pass(5000);
+  }
+  world.wire = "good";
+  world.link(phone, true);
+  await world.pass(120_000);
+  expect(world.sheets.get("Ana")).toMatchObject({ inventory: [], coins: { gp: 3 } });
+});

@@ -107,14 +107,15 @@ export function grantApplied(msg: ItemGrant, apply: (copy: CharacterRecord) => v
   if (!life?.base || msg.to !== life.record.id) return;
   letCopyGo(life); // it is without the gift, like everything else here until now
   const { base, record } = life;
-  for (const state of [base, ...life.sent.map(({ data }) => data)]) {
+  const states = [base, ...life.sent.map(({ data }) => data)];
+  for (const state of states) {
     apply(state);
     state._grants = record._grants;
   }
   expectRevision(record.id, msg.rev);
   if (msg.rev === revisionOf(base) + 1) {
-    base._rev = msg.rev;
-    record._rev = msg.rev;
+    // Of a copy without its base, its oldest state has to tell how new it is.
+    for (const state of [record, ...states]) state._rev = msg.rev;
     dropOver(life, msg.rev);
   }
   keepCopy(life);
