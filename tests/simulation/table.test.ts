@@ -88,24 +88,28 @@ test("an edit that a page left beside the characters is there as its own opens a
   expect(second.app.char?.coins.gp).toBe(10);
 });
 
-test("a new character is one, also when its page was left and came back before it was stored", async () => {
-  for (let seed = 1; seed <= 8; seed++) {
-    const world = await makeWorld(seed, 1);
-    const phone = world.devices[0]!;
-    phone.storage.texts.set("jwp_mode", "local");
-    const screen = world.open(phone, () => {});
-    await world.pass(1000);
-    screen.save.openNew();
-    screen.app.char!.race = "Elf";
-    screen.save.markDirty();
-    await world.pass(seed % 4);
-    screen.leave();
-    screen.freeze(false);
-    void screen.nameCharacter("Ana");
-    await world.pass(5000);
-    expect([...world.sheets.keys()], `seed ${seed}`).toEqual(["Ana"]);
-  }
-});
+test.each(["well", "full"] as const)(
+  "a new character is one, also when its page was left and came back before it was stored: storage %s",
+  async (mood) => {
+    for (let seed = 1; seed <= 60; seed++) {
+      const { world, phone, screen } = await withAna(seed, "local");
+      phone.mood = mood;
+      screen.save.openNew();
+      screen.app.char!.race = "Elf";
+      screen.save.markDirty();
+      await world.pass((mood === "full" ? 1000 : 0) + (seed % 4));
+      screen.leave();
+      if (mood === "full") await world.pass(300);
+      screen.freeze(false);
+      void screen.nameCharacter("Bea");
+      await world.pass(5000);
+      phone.mood = "well";
+      screen.save.markDirty();
+      await world.pass(5000);
+      expect([...world.sheets.keys()], `seed ${seed}`).toEqual(["Ana", "Bea"]);
+    }
+  },
+);
 
 test("a page that closes while a save is under way loses neither that nor what came after", async () => {
   for (let seed = 1; seed <= 8; seed++) {

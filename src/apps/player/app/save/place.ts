@@ -45,10 +45,16 @@ export async function placeOf(life: SaveLifecycle): Promise<Place | null> {
   heedOtherWindows(life);
   const { sent } = life;
   // Once a new character has left this page, it may have got to the table without this page hearing of it.
-  for (const { id } of listed.filter(({ mine }) => mine && !base && sent.length > 0)) {
-    const found = await read(id);
-    if (!found.ok) return null;
-    if (sent.some(({ data }) => holds(found.data, data))) return { id, there: found.data };
+  if (!base && sent.length > 0) {
+    for (const { id } of listed.filter(({ mine }) => mine)) {
+      const found = await read(id);
+      if (!found.ok) return null;
+      if (sent.some(({ data }) => holds(found.data, data))) return { id, there: found.data };
+    }
+    // Reading them may have stored what this page noted as it was left.
+    const now = await store.listStrict();
+    if (!now) return null;
+    if (now.some(({ id }) => !listed.some((row) => row.id === id))) return placeOf(life);
   }
   if (!needsPlace(life)) return { id: record.id }; // it was opened meanwhile, and found there
   const tried = sent.find(({ data }) => data.id !== record.id && !taken.has(data.id));
