@@ -138,6 +138,19 @@ test("what is offered is what the rules allow", async ({ open }) => {
   ]);
 });
 
+test("a full spellbook takes a spell that its wizard found", async ({ open }) => {
+  const book = ["Alarm", "Grease", "Identify", "Shield", "Sleep", "Thunderwave"];
+  const spells = { cantrips: [], known: [], prepared: [], book, swaps: 0 };
+  const page = await openFromFile(open, heroOf("Ilse", [["Wizard", 1]], { base, spells }));
+  await page.getByRole("tab", { name: "Spells" }).tap();
+  await press(page, "+ Copy spells into the book");
+  await press(page, "Choose Feather Fall");
+  await expect(page.locator("#toast")).toHaveText("Feather Fall is copied as a spell that you found in play");
+  await press(page, "Done");
+  await expect(card(page, /^Spellbook/).getByRole("heading")).toHaveText("Spellbook 7 / 6");
+  expect((await openCharacter(page))!.spells.book).toEqual([...book, "Feather Fall"]);
+});
+
 test("the ready-made wizard and cleric cast what they hold", async ({ open }) => {
   const wizard = await playAlone(open, "Wizard", { at: APP });
   await wizard.getByRole("tab", { name: "Spells" }).tap();

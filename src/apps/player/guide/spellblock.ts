@@ -8,12 +8,21 @@ export interface SpellBlock {
   names: readonly string[];
   need: number;
   note?: string; // under the title
+  ifOver?: string; // what to do about names beyond `need`
   given?: ReadonlyMap<string, string> | null; // what the character has from elsewhere, by bare name: such a pick is wasted
   choose: () => void; // opens the chooser
 }
 
 /** The block for one list. More names than it is owed is a warning. */
-export function spellBlock({ title, names, need, note, given, choose }: SpellBlock): HTMLElement {
+export function spellBlock({
+  title,
+  names,
+  need,
+  note,
+  ifOver = "Remove some.",
+  given,
+  choose,
+}: SpellBlock): HTMLElement {
   const count = names.length;
   const words = count < need ? "Choose…" : "Change…";
   const open = button(words, choose, count < need ? "unset" : count === need ? "held" : null);
@@ -29,7 +38,7 @@ export function spellBlock({ title, names, need, note, given, choose }: SpellBlo
     ]),
     note && el("p", "hint tight", note),
     names.length ? chips(names) : hint("none chosen yet"),
-    count > need && el("p", "hint warn", `Over the limit by ${count - need}. Remove some.`),
+    count > need && el("p", "hint warn", `Over the limit by ${count - need}. ${ifOver}`),
     wasted.length > 0 && el("p", "hint warn", `Wasted pick: ${wasted.join(", ")}. Remove it and choose another.`),
   ]);
 }

@@ -53,6 +53,7 @@ export interface SpellChooserOptions {
   held?: ReadonlyMap<string, string>; // bare name to where the character has it: marked, and refused
   savant?: Savant; // so many of those chosen are of one school
   exact?: boolean; // Done wants exactly `need`
+  more?: string; // what names beyond `need` are, where those are welcome; without it they are refused
   onChange?: () => void; // after every change of the list
   onClose?: () => void; // once, in whatever way the chooser is left; before `onDone`
   onDone?: () => void; // after Done closed the sheet; not when it is left in another way
@@ -87,7 +88,7 @@ export function chooseSpells(o: SpellChooserOptions): void {
   const refreshHead = () => {
     const count = target().length;
     tally.textContent = `${count} of ${need} chosen · ${shown}`;
-    tally.className = count > need ? "tally hint warn" : "tally";
+    tally.className = count > need && !o.more ? "tally hint warn" : "tally";
     done.textContent = count < need ? `Done (${need - count} still to pick)` : "Done";
     done.classList.toggle("wiz-next", count === need);
   };
@@ -136,6 +137,7 @@ export function chooseSpells(o: SpellChooserOptions): void {
   /** The school that the places left are for: nothing else is shown then but what is chosen. */
   const schoolLeft = () => {
     const names = target();
+    if (o.more && names.length >= need) return "";
     if (!o.savant || names.length >= need) return onlySchool;
     const schools = names.map((name) => known.get(name.toLowerCase())?.school);
     return isKeptFree(o.savant, need, schools, "") ? o.savant.school : "";
@@ -209,8 +211,9 @@ export function chooseSpells(o: SpellChooserOptions): void {
       if (from) return toast(`${name} is already yours from ${from} - choose another`);
       const names = target();
       if (isChosen()) names.splice(0, names.length, ...names.filter((one) => one !== name));
-      else if (names.length >= need) return toast(`that is all ${need}, remove one first`);
+      else if (names.length >= need && !o.more) return toast(`that is all ${need}, remove one first`);
       else names.push(name);
+      if (o.more && names.length > need && isChosen()) toast(`${name} is ${o.more}`);
       o.onChange?.();
       line.redraw();
       refreshHead();

@@ -19,6 +19,7 @@ export interface SpellList {
   need: number;
   note: string;
   savant?: Savant; // the book's only
+  more?: string; // what names beyond `need` are, where those are welcome
   pool: () => SpellPoolOptions; // asked for when the chooser opens, since a book may have grown
 }
 
@@ -144,7 +145,7 @@ export function fillList(s: Sheet, entry: SpellList, after?: () => void): void {
     fillList(s, book, after);
     return;
   }
-  const { title, list, owner, need, note, savant, pool } = entry;
+  const { title, list, owner, need, note, savant, more, pool } = entry;
   const ed = s.char.edition ?? "classic";
   const held = heldSpellLabels(s, false);
   // One list keeps a name for one class only: the later of two would lose its pick.
@@ -161,6 +162,7 @@ export function fillList(s: Sheet, entry: SpellList, after?: () => void): void {
       need,
       note,
       savant,
+      more,
       ed,
       target: () => (char ? namesOf(char, list, owner) : []),
       held,

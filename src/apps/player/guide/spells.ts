@@ -115,7 +115,8 @@ function listBlock(s: Sheet, entry: SpellList): HTMLElement {
   const note = emptyBookOf(s, entry) ? "Your spellbook comes first: you prepare from what is in it." : entry.note;
   const names = owner ? owner.spells[list] : (s.char.spells?.[list] ?? []);
   const given = list === "book" ? null : givenAnyway(s, owner);
-  return spellBlock({ title, names, need, note, given, choose: () => fillList(s, entry) });
+  const ifOver = list === "book" ? "Remove some, unless you copied extra in play." : undefined;
+  return spellBlock({ title, names, need, note, ifOver, given, choose: () => fillList(s, entry) });
 }
 
 /** What a species, a feat or the class's own features give beside its picks, by bare name, with its source. */

@@ -233,6 +233,9 @@ function cantripsCard(s: Sheet, entry: SpellList): HTMLElement {
   );
 }
 
+/** A spellbook takes every spell that its wizard finds in play, on top of those that the levels bring. */
+const COPIED = "copied as a spell that you found in play";
+
 function bookCard(s: Sheet, casting: SheetCasting, entry: SpellList): HTMLElement {
   const names = [...(s.char.spells.book ?? [])].sort(byText);
   const prepared = new Set(s.char.spells.prepared);
@@ -256,7 +259,9 @@ function bookCard(s: Sheet, casting: SheetCasting, entry: SpellList): HTMLElemen
       "Six spells at level 1, two more each level after. You prepare from this book — the book itself is not a daily limit.",
     ),
     names.length ? h("ul", { class: "names" }, chips) : hint("empty — add your starting spells"),
-    button("+ Copy spells into the book", () => fillList(s, { ...entry, note }, () => unprepare(s, null))),
+    button("+ Copy spells into the book", () =>
+      fillList(s, { ...entry, note, more: COPIED }, () => unprepare(s, null)),
+    ),
   );
 }
 
@@ -384,7 +389,7 @@ function classCard(s: Sheet, owner: CastingClass, entry: SpellList): HTMLElement
       `From the ${listName} list, up to ${upTo} — the highest slot the ${name} itself has, not the combined pool’s.${isFromBook ? fromBook : ""}`,
     ),
     ...(entry.list === owner.listKey && owner.secrets.more ? [hint(secretsWords(owner.secrets))] : []),
-    ...(over > 0 ? [hint(`over the limit by ${over} — remove some`)] : []),
+    ...(over > 0 && entry.list !== "book" ? [hint(`over the limit by ${over} — remove some`)] : []),
     ...names.map((one) =>
       spellCard(one, sheetFor(one), {
         at: `${owner.key} ${entry.list}`,
@@ -392,7 +397,16 @@ function classCard(s: Sheet, owner: CastingClass, entry: SpellList): HTMLElement
       }),
     ),
     button(`+ ${act}`, () =>
-      fillList(s, { ...entry, title, note: `${name} ${level} is owed ${entry.need} here.` }, after),
+      fillList(
+        s,
+        {
+          ...entry,
+          title,
+          note: `${name} ${level} is owed ${entry.need} here.`,
+          more: entry.list === "book" ? COPIED : undefined,
+        },
+        after,
+      ),
     ),
   );
 }
