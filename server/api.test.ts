@@ -387,6 +387,8 @@ test("has the whole board after a restart, and gives it to who asks", async () =
 
 test("keeps what players place before the DM comes", async () => {
   await mira.post({ t: "mini:add", mini: mini("pc:mira", { owner: "mira" }) });
+  await table.close();
+  await start();
   const late = await sit(table.playerKey, "clate");
   const { events } = (await late.ask("/api/poll?cid=clate&resync=1")).said;
   expect(events).toMatchObject([{ msg: { t: "state:full", s: { minis: [{ id: "pc:mira" }] } } }]);

@@ -17,6 +17,8 @@ export interface KeptBoard {
   board: BoardState; // changed in place
   /** Whether a window ever gave the whole board; until then the changes say too little to pass on as one. */
   isKnown: () => boolean;
+  /** What was put on the board before the last start, while no window had given the whole one. */
+  early: readonly BusMessage[];
   /** The table display's size, as it last told. */
   view: () => TableView | undefined;
   /** Changes the board; `kept` is over once the change is on the disk. */
@@ -24,6 +26,12 @@ export interface KeptBoard {
   /** Answers once everything is on the disk. Nothing changes afterwards. */
   close: () => Promise<void>;
 }
+
+/** What players have placed, as they placed it. */
+const placedOn = ({ minis, fx }: BoardState): BusMessage[] => [
+  ...minis.map((mini) => ({ t: "mini:add" as const, mini })),
+  ...fx.map((area) => ({ t: "fx:add" as const, fx: area })),
+];
 
 export async function openBoard(folder: string): Promise<KeptBoard> {
   const path = join(folder, "board.jsonl");
@@ -43,11 +51,12 @@ export async function openBoard(folder: string): Promise<KeptBoard> {
   };
 
   const kept = ((await readWhole(path)) ?? "").split("\n").filter(Boolean);
+  const early: BusMessage[] = [];
   const broken = kept.filter((line) => {
     try {
       const msg: unknown = JSON.parse(line);
       if (!isMessage(msg)) return true;
-      take(msg);
+      if (take(msg) && !known) early.push(msg);
       lines++;
       return false;
     } catch {
@@ -80,7 +89,7 @@ export async function openBoard(folder: string): Promise<KeptBoard> {
     isBehind = false;
   };
 
-  const boardText = () => `${JSON.stringify(whole())}\n`;
+  const boardText = () => (known ? [whole()] : placedOn(board)).map((msg) => `${JSON.stringify(msg)}\n`).join("");
 
   const rewrite = () => {
     lines = 1;
@@ -105,15 +114,16 @@ export async function openBoard(folder: string): Promise<KeptBoard> {
     return batch.written;
   };
 
-  if (known && (lines > 1 || broken.length > 0)) await rewrite();
+  if ((known && lines > 1) || broken.length > 0) await rewrite();
 
   return {
     board,
     isKnown: () => known,
+    early: known ? [] : early,
     view: () => view,
     apply: (msg) => {
       const tag = take(msg);
-      if (!known || (tag === null && msg.t !== "view")) return { tag, kept: Promise.resolve() };
+      if (tag === null && msg.t !== "view") return { tag, kept: Promise.resolve() };
       if (msg.t === "state:full" || lines >= LINES_MAX) return { tag, kept: rewrite() };
       lines++;
       return { tag, kept: append(`${JSON.stringify(msg)}\n`) };

@@ -140,7 +140,7 @@ export function openPost(
   relay: () => Relay,
 ): Post {
   const ids = new Set<string>();
-  const history: Change[] = [];
+  const history: Change[] = kept.early.map((msg) => ({ n: 0, cid: SERVER, msg, things: thingsOf(msg) }));
   let aimedIn = ""; // the turn in which a phone's aim was drawn; "" while there is none
   let boards = new Map<string, BusMessage>(); // the whole board as it is now, for each view
 

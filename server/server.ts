@@ -116,7 +116,7 @@ async function open(options: ServerOptions, leaveFolder: () => Promise<void>): P
   const pictures = await openTokenPictures(dataDir);
   const board = await openBoard(dataDir);
   // Boards from before tokens named their pictures.
-  if (board.board.minis.some(({ img }) => img?.startsWith("data:")))
+  if (board.isKnown() && board.board.minis.some(({ img }) => img?.startsWith("data:")))
     await board.apply(await pictures.take({ t: "state:full", s: board.board })).kept;
   const campaign = await openCampaign(dataDir);
   const handouts = await openHandouts(dataDir, campaign.id);
