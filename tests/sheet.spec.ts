@@ -1,7 +1,7 @@
 import type { Page } from "@playwright/test";
 import type { CharacterRecord } from "../src/character/types";
 import { dice, expect, test } from "./page";
-import { APP, heroOf, openCharacter, playAlone, playAtTable, sitAsDm } from "./phones";
+import { APP, heroOf, openCharacter, openFromFile, playAlone, playAtTable, sitAsDm } from "./phones";
 
 const sheet = (page: Page) => page.locator("#pane-character");
 const card = (page: Page, heading: string) =>
@@ -97,6 +97,15 @@ test("the Barbarian falls, gets up, rests and is there tomorrow", async ({ open 
   await expect(page.locator("#charName")).not.toHaveClass(/dirty/);
   await page.reload();
   await expect(page.getByRole("button", { name: "Inspiration: yes - tap to spend" })).toBeVisible();
+});
+
+test("only who takes up a shield without training is warned", async ({ open }) => {
+  const page = await openFromFile(open, elf([["Wizard", 1]], { edition: "one" }));
+  const defense = card(page, "Defense");
+  await expect(defense).toContainText("Class armor proficiency: none");
+  await expect(defense.locator(".warn")).toHaveCount(0);
+  await defense.getByLabel("shield (no training: +0)").tap();
+  await expect(defense.locator(".warn")).toContainText("No Shield training.");
 });
 
 test("the initiative tile throws once a key press, and the table hears it", async ({ open, table, request }) => {

@@ -32,7 +32,8 @@ export function defenseCard(s: Sheet): HTMLElement {
   );
   sheetWarnings(made, s, "otherAC");
   made.append(payToggle(rulesChanged));
-  if (s.shieldFx) made.append(shieldNote(s, s.shieldFx));
+  // Who neither carries one nor could has nothing to read about shields.
+  if (s.shieldFx?.on || s.shieldFx?.prof) made.append(shieldNote(s, s.shieldFx));
   if (s.acStyle) made.append(hint(styleWords(s, s.acStyle)));
   made.append(
     h("div", { class: "row spread" }, [
