@@ -227,10 +227,22 @@ const wizard: Partial<CharacterRecord> = {
 test("a species' feat is chosen with all that it asks for, and another one takes it away", async ({ open }) => {
   const page = await building(open, wizard);
   await expect(card(page, "Human grants an Origin feat")).toContainText("You gain an Origin feat of your choice");
+  const pickCantrip = async (feat: string | RegExp, cantrip: string) => {
+    await card(page, feat).getByRole("button", { name: "Choose… Cantrips" }).tap();
+    await tap(page, `Choose ${cantrip}`);
+    await tap(page, "Close");
+  };
+  await pickCantrip("Magic Initiate (Wizard)", "Fire Bolt");
   await tap(page, "Choose your feat");
   await expect(dialog(page, "Origin feats")).toContainText("The 4 Origin feats — what this grant allows.");
-  await tap(page, "Take Magic Initiate"); // the background gives it, and it may be had twice
-  await expect(toast(page)).toContainText("Magic Initiate · ");
+  await tap(page, "Take Magic Initiate"); // the background gives it for the Wizard's list
+  await page.getByLabel("Magic Initiate spell list").selectOption("Cleric");
+  await pickCantrip(/^Magic Initiate$/, "Guidance");
+  expect((await openCharacter(page))?.featSpells).toMatchObject({
+    "Magic Initiate": { list: "Cleric", cantrips: ["Guidance"] },
+    "Magic Initiate; Wizard": { list: "Wizard", cantrips: ["Fire Bolt"] },
+  });
+  await tap(page, "Change feat");
   await tap(page, "Take Skilled");
   const skilled = card(page, "Skilled");
   await expect(skilled).toContainText("Your Human grant.");

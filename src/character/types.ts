@@ -52,7 +52,7 @@ export interface CharacterRecord {
   abilityPicks?: Record<string, AbilityPick[]>; // by "race", "subrace", "background" or "feat:<name>"
   levelLog?: Record<string, LevelLogEntry>; // by total level reached, "2" to "20"
   featSkills?: Record<string, string[]>; // by feat name: skill ids, or tool names
-  featSpells?: Record<string, FeatListPicks | GrantPicks>; // by feat name
+  featSpells?: Record<string, FeatListPicks | GrantPicks>; // by feat name; of one held twice also "Magic Initiate; Cleric"
   raceSpells?: GrantPicks;
   tomeSpells?: GrantPicks; // the Pact of the Tome's book
   expertiseOwnLevel?: true; // expertise was last set under each class's own count

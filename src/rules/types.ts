@@ -553,6 +553,7 @@ export interface FeatSkillsChoice {
 export interface FeatSpellsChoice {
   kind: "spells";
   feat: string;
+  at: string; // the key of its picks in the character's `featSpells`: the name, or with its list, "Magic Initiate; Cleric"
   from: "chosen" | "background";
   ed: Edition;
   listFixed: boolean; // the background names the list

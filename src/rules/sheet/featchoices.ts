@@ -52,16 +52,34 @@ const listPicks = (store: FeatListPicks, list: string) => {
   };
 };
 
-function magicInitiate({ ed: charEd }: Build, { entry: feat }: HeldFeat, store: FeatListPicks): FeatSpellsChoice {
+/**
+ * Magic Initiate may be held once for each list. The picks of one that names its list lie under that too, unless they were made
+ * while it was the only one.
+ */
+function magicInitiate(
+  { ch, ed: charEd }: Build,
+  { entry: feat }: HeldFeat,
+  feats: readonly HeldFeat[],
+): FeatSpellsChoice {
+  const { name } = feat;
+  const again = feats.filter(({ entry }) => entry !== feat && entry.name.toLowerCase() === name.toLowerCase());
+  const others = again.flatMap(({ entry }) => entry.list || []);
+  const plain: FeatListPicks = record(own(ch.featSpells, name));
+  const ownKey = (list: string) => `${name}; ${list}`;
+  const isOwn = (list: string) => !own(ch.featSpells, ownKey(list)) && plain.list === list; // the plain picks are this one's
+  const isAlone = !again.length && !own(ch.featSpells, ownKey(feat.list));
+  const at = !feat.list || isAlone || isOwn(feat.list) ? name : ownKey(feat.list);
+  const store: FeatListPicks = !feat.list && others.some(isOwn) ? {} : record(own(ch.featSpells, at));
   const stamp = typeof feat.ed === "object" ? feat.ed?.ed : feat.ed === "one" && feat.ed;
   const ed = stamp || charEd;
-  const lists = [...MAGIC_INITIATE_LISTS[ed === "one" ? "one" : "classic"]];
+  const lists = MAGIC_INITIATE_LISTS[ed === "one" ? "one" : "classic"].filter((list) => !others.includes(list));
   const list = feat.list || lists.find((name) => name === store.list) || "";
   const ofList = own(LIST_ABILITY, list) ?? "int";
   const chosen = ed === "one" ? storedAbility(store) : ofList;
   return {
     kind: "spells",
-    feat: feat.name,
+    feat: name,
+    at,
     from: feat.from,
     ed,
     listFixed: !!feat.list,
@@ -80,6 +98,7 @@ function strixhavenInitiate({ ch }: Build, { entry: feat }: HeldFeat, store: Fea
   return {
     kind: "spells",
     feat: feat.name,
+    at: feat.name,
     from: feat.from,
     ed: "classic",
     listWord: "college",
@@ -112,7 +131,7 @@ export function featChoicesFor(build: Build, feats: readonly HeldFeat[]): FeatCh
     if (key === "skilled")
       return [{ kind: "skills", feat: name, from, need: 3, have: names(own(ch.featSkills, name)).slice(0, 3) }];
     const store = record(own(ch.featSpells, name));
-    if (key === "magic initiate") return [magicInitiate(build, held, store)];
+    if (key === "magic initiate") return [magicInitiate(build, held, feats)];
     if (key === "strixhaven initiate") return [strixhavenInitiate(build, held, store)];
     const blocks = grantBlocksOf(row ?? { name });
     if (!blocks) return [];

@@ -70,15 +70,20 @@ export interface HeldFeat {
   row: FeatRow | null;
 }
 
+/** Whether a feat may be taken again for another list of spells. */
+export const isForEachList = (row: Pick<FeatRow, "text"> | null): boolean =>
+  /\b(repeatable|more than once)\b/i.test(row?.text ?? "");
+
 /** Every feat held, each once: those chosen, then those that the background gives. */
 export function heldFeats({ ch, refs, ed }: Build, bg: Sheet["bg"]): HeldFeat[] {
   const held = new Map<string, HeldFeat>();
   const add = (text: string, stamp: FeatListEntry["ed"], from: FeatListEntry["from"]) => {
     const [name = "", ...rest] = String(text ?? "").split(";");
-    const key = name.trim().toLowerCase();
-    if (!key || held.has(key)) return;
     const entry = { name: name.trim(), list: rest.join(";").trim(), from, ...(stamp && { ed: stamp }) };
-    held.set(key, { entry, row: findEntry(refs.feats, entry.name, stamp, ed) });
+    const row = findEntry(refs.feats, entry.name, stamp, ed);
+    const plain = entry.name.toLowerCase();
+    const key = held.has(plain) && entry.list && isForEachList(row) ? `${plain};${entry.list.toLowerCase()}` : plain;
+    if (plain && !held.has(key)) held.set(key, { entry, row });
   };
   for (const text of ch.feats ?? []) add(text, own(ch.pickEd?.feats, text), "chosen");
   for (const text of bg?.feats ?? []) add(text, editionOf(bg), "background");

@@ -45,6 +45,37 @@ test("Magic Initiate draws on a class's list", () => {
   expect(sheetOf({ ...chosen, base: scores(10, 10, 10, 16, 10, 10) }).featCasting).toMatchObject({ dc: 13, atk: 5 });
 });
 
+test("Magic Initiate is held once for each list, with picks of its own", () => {
+  const again = feat("Magic Initiate", { edition: "one", text: "You can take this feat more than once." });
+  const more = {
+    feats: [again],
+    backgrounds: [{ name: "Acolyte", edition: "one" as const, feats: ["Magic Initiate; Cleric"] }],
+  };
+  const cleric = { list: "Cleric", cantrips: ["Guidance", "Light"], spells: ["Bless"] };
+  const wizard = { list: "Wizard", cantrips: ["Fire Bolt", "Mending"], spells: ["Sleep"] };
+  const who = (featSpells: Someone["featSpells"], feats = ["Magic Initiate"]) =>
+    sheetOf({ edition: "one", background: "Acolyte", feats, featSpells }, more);
+  const held = (s: ReturnType<typeof who>) =>
+    s.featChoices.map((one) => one.kind === "spells" && [one.at, one.list, ...one.spells]);
+
+  expect(held(who({ "Magic Initiate": cleric }, []))).toEqual([["Magic Initiate", "Cleric", "Bless"]]);
+  // Taken again: what was picked before stays the background's.
+  expect(held(who({ "Magic Initiate": cleric }))).toEqual([
+    ["Magic Initiate", ""],
+    ["Magic Initiate", "Cleric", "Bless"],
+  ]);
+  const both = who({ "Magic Initiate": wizard, "Magic Initiate; Cleric": cleric });
+  expect(held(both)).toEqual([
+    ["Magic Initiate", "Wizard", "Sleep"],
+    ["Magic Initiate; Cleric", "Cleric", "Bless"],
+  ]);
+  expect(both.featCasting?.spells).toEqual(["Sleep"]);
+  expect(both.grantCasting).toMatchObject([
+    { title: "Magic Initiate (Cleric)", abil: "wis", spells: [{ name: "Bless" }] },
+  ]);
+  expect(held(who({ "Magic Initiate; Cleric": cleric }, []))).toEqual([["Magic Initiate; Cleric", "Cleric", "Bless"]]);
+});
+
 test("a college comes from a student's background or is chosen", () => {
   const student = { name: "Lorehold Student", feats: ["Strixhaven Initiate"] };
   const college = { listWord: "college", spellLists: ["Cleric", "Wizard"] };

@@ -5,7 +5,7 @@ import type { AbilityKey, GrantBlock, GrantEntry, RaceRow, SubraceRow } from "..
 import type { CharacterRecord } from "../../character/types";
 import { classFeatureSpells } from "../spellcasting";
 import { classLevel, own, raceTitle } from "../tables";
-import type { FeatCasting, GrantCasting, Sheet, SpellGrant } from "../types";
+import type { FeatCasting, FeatSpellsChoice, GrantCasting, Sheet, SpellGrant } from "../types";
 import { MENTAL } from "./featchoices";
 import { countOf, learned, resolveSpellGrant } from "./grantcard";
 import { onlyCantrips } from "./grantfilter";
@@ -131,11 +131,28 @@ function castingOf(s: Numbers, grant: SpellGrant): GrantCasting | null {
 }
 
 /** The spells of the first feat that draws on a class's list. */
-function featCastingOf(s: Numbers & Pick<Sheet, "featChoices">): FeatCasting | null {
-  const choice = s.featChoices.find((one) => one.kind === "spells");
+function featCastingOf(s: Numbers, choice: FeatSpellsChoice | undefined): FeatCasting | null {
   if (!choice) return null;
   const { feat, list, ability, cantrips, spells } = choice;
   return { feat, list, ...castWith(s, ability), cantrips: [...cantrips], spells: [...spells] };
+}
+
+/** The key of the spells of another such feat. */
+export const listGrantKey = ({ feat, list }: Pick<FeatSpellsChoice, "feat" | "list">): string =>
+  `feat:${feat}; ${list}`;
+
+/** The spells of another such feat; null while none is chosen. */
+function nextFeatCasting(s: Numbers, choice: FeatSpellsChoice): GrantCasting | null {
+  const { feat, list, ability, cantrips, spells } = choice;
+  if (!cantrips.length && !spells.length) return null;
+  return {
+    key: listGrantKey(choice),
+    title: `${feat} (${list})`,
+    abilUnset: false,
+    ...castWith(s, ability),
+    cantrips: [...cantrips],
+    spells: spells.map((name) => ({ name, use: "daily", per: 1 })),
+  };
 }
 
 /** All spells from elsewhere. */
@@ -149,13 +166,17 @@ export function spellGrantsOf(
   const masteredGrants = masteredGrantsOf(build.ch, s);
   const arcanum = masteredGrants.find(({ title }) => title === ARCANUM); // the Wizard's join its own spells
   const ofFeats = s.featChoices.flatMap((choice) => (choice.kind === "grant" ? [choice.grant] : []));
+  const [first, ...further] = s.featChoices.filter((choice) => choice.kind === "spells");
   const grants = [...ofFeats, raceGrant, tomeGrant, arcanum].filter((grant) => !!grant);
   return {
-    featCasting: featCastingOf(s),
+    featCasting: featCastingOf(s, first),
     raceGrant,
     tomeGrant,
     masteredGrants,
-    grantCasting: grants.map((grant) => castingOf(s, grant)).filter((card) => card !== null),
+    grantCasting: [
+      ...further.map((choice) => nextFeatCasting(s, choice)),
+      ...grants.map((grant) => castingOf(s, grant)),
+    ].filter((card) => card !== null),
   };
 }
 

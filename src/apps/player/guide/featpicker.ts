@@ -5,6 +5,7 @@ import { button, el, hint } from "../../../core/elements";
 import { type Choices, dropDown } from "../../../core/fields";
 import { nameKey } from "../../../rules/grants";
 import { buildSheet } from "../../../rules/sheet";
+import { isForEachList } from "../../../rules/sheet/scores";
 import type { AbilityChoice, RulesRefs, Sheet } from "../../../rules/types";
 import { edit } from "../app/edit";
 import { closeSheet, sheet } from "../app/sheets";
@@ -60,10 +61,11 @@ export function featPicker(
 }
 
 /** Why a feat would be taken twice; "" when it would not. */
-function heldReason({ name, text }: FeatRow, s: Sheet): string {
+function heldReason(row: FeatRow, s: Sheet): string {
+  const { name } = row;
   if (s.char.feats?.includes(name)) return "already taken";
   const held = s.featList.find((feat) => feat.from !== "chosen" && nameKey(feat.name) === nameKey(name));
-  return held && !/\bRepeatable\b/.test(text ?? "") ? `already have it from your ${held.from}` : "";
+  return held && !(held.list && isForEachList(row)) ? `already have it from your ${held.from}` : "";
 }
 
 /** What a feat asks for that the character lacks; "" when it can be taken. */

@@ -61,7 +61,7 @@ function featCard(refs: RulesRefs, s: Sheet, feat: FeatListEntry): HTMLElement {
   );
   if (isChosen && isUnearned(s, name))
     made.append(el("p", "hint warn", "Nothing you chose grants this feat. Remove it, unless your DM granted it."));
-  const controls = choiceControls(s, name);
+  const controls = choiceControls(s, feat);
   const text = findEntry(refs.feats, name, ed, s.char.edition)?.text;
   if (text && controls.length)
     made.append(h("details", { class: "entry" }, [el("summary", null, "What it does"), rulesText(text)]));
@@ -97,8 +97,8 @@ function originWords(s: Sheet, name: string): string {
 }
 
 /** All that a feat asks for. */
-function choiceControls(s: Sheet, name: string): HTMLElement[] {
-  const asked = s.featChoices.filter(({ feat }) => feat === name);
+function choiceControls(s: Sheet, { name, from }: FeatListEntry): HTMLElement[] {
+  const asked = s.featChoices.filter((choice) => choice.feat === name && choice.from === from);
   return [
     ...abilityControls(s, name),
     ...asked.map((choice) => {
@@ -242,7 +242,7 @@ export function featGrantRow(refs: RulesRefs, s: Sheet, grant: FeatGrant): HTMLE
       (name, stamp) =>
         void edit((c) => {
           const old = raceGrantFeat(c);
-          if (old && old !== name) dropFeat(c, old);
+          if (old && old !== name) dropFeat(c, old, s);
           addFeat(c, name, stamp);
           c.choices = { ...c.choices, [RACE_FEAT_ID]: [name] };
         }, s),
@@ -257,10 +257,11 @@ export function featGrantRow(refs: RulesRefs, s: Sheet, grant: FeatGrant): HTMLE
 }
 
 /** Takes a feat away with everything that was picked for it. */
-function dropFeat(c: CharacterRecord, name: string): void {
+function dropFeat(c: CharacterRecord, name: string, { featChoices }: Sheet): void {
   c.feats = c.feats.filter((held) => held !== name);
   delete c.abilityPicks?.[`feat:${name}`];
-  delete c.featSpells?.[name];
+  const isShared = featChoices.some((one) => one.kind === "spells" && one.at === name && one.from === "background");
+  if (!isShared) delete c.featSpells?.[name];
   delete c.featSkills?.[name];
 }
 

@@ -8,9 +8,11 @@ import { type Choices, dropDown } from "../../../core/fields";
 import { kindWord } from "../../../rules/grants";
 import { MENTAL } from "../../../rules/sheet/featchoices";
 import { grantFilterWords, onlyCantrips, spellMatchesGrant } from "../../../rules/sheet/grantfilter";
+import { listGrantKey } from "../../../rules/sheet/spellgrants";
 import { type CantripGrant, raceCantripGrant } from "../../../rules/skillgrants";
 import { own } from "../../../rules/tables";
 import type {
+  FeatChoice,
   FeatGrantChoice,
   FeatSpellsChoice,
   Sheet,
@@ -165,6 +167,19 @@ function featStore(feat: string): FeatListPicks & GrantPicks {
   return c.featSpells[feat] as FeatListPicks & GrantPicks;
 }
 
+/** The same for a feat that draws on a list. Picks that belong to the same feat for another list make room. */
+function listStore(s: Sheet, fc: FeatSpellsChoice): FeatListPicks {
+  const { feat, at, listFixed, list } = fc;
+  const stored = featStore(at);
+  if (listFixed) stored.list ??= list;
+  const isOthers = (one: FeatChoice) =>
+    one !== fc && one.kind === "spells" && one.at === at && one.list === stored.list && one.listFixed;
+  if (listFixed || !char?.featSpells || !s.featChoices.some(isOthers)) return stored;
+  char.featSpells[`${feat}; ${stored.list}`] = stored;
+  delete char.featSpells[at];
+  return featStore(at);
+}
+
 /** The controls of a feat's grant. */
 export function featGrantPicker(s: Sheet, fc: FeatGrantChoice): HTMLElement {
   return grantPickerBox(fc.grant, () => featStore(fc.feat), { s, blockWord: "Spell list" });
@@ -212,7 +227,7 @@ export function featSpellPicker(s: Sheet, fc: FeatSpellsChoice): HTMLElement {
     const word = listWord ? listWord.charAt(0).toUpperCase() + listWord.slice(1) : "Spell list";
     const pick = (chosen: string) =>
       edit(() => {
-        const store = featStore(feat);
+        const store = listStore(s, fc);
         if (store.list !== chosen) Object.assign(store, { cantrips: [], spells: [] });
         store.list = chosen;
       }, s);
@@ -226,7 +241,7 @@ export function featSpellPicker(s: Sheet, fc: FeatSpellsChoice): HTMLElement {
     const choices = MENTAL.map((abil) => [abil, ABIL_NAMES[abil]] as const);
     const pick = (chosen: typeof ability) =>
       edit(() => {
-        featStore(feat).ability = chosen;
+        listStore(s, fc).ability = chosen;
       }, s);
     made.append(choiceField("Spellcasting ability", `${feat} spellcasting ability`, choices, ability, pick));
   }
@@ -249,9 +264,10 @@ export function featSpellPicker(s: Sheet, fc: FeatSpellsChoice): HTMLElement {
 function listBlock(s: Sheet, fc: FeatSpellsChoice, kind: "cantrips" | "spells"): HTMLElement {
   const { feat, ed, list, listWord, cantripNames = [], spellLists = [] } = fc;
   const isCantrips = kind === "cantrips";
+  const key = s.featCasting?.feat === feat && s.featCasting.list === list ? `feat:${feat}` : listGrantKey(fc);
   const [title, need] = isCantrips ? ["Cantrips", 2] : ["1st-level spell", 1];
   const target = (): string[] => {
-    const store = featStore(feat);
+    const store = listStore(s, fc);
     if (store.list && store.list !== list) Object.assign(store, { cantrips: [], spells: [] });
     store.list = list;
     const stored = store[kind];
@@ -268,7 +284,7 @@ function listBlock(s: Sheet, fc: FeatSpellsChoice, kind: "cantrips" | "spells"):
       title: `${feat}: ${title}`,
       need,
       target,
-      held: heldSpellLabels(s, true, `feat:${feat}`),
+      held: heldSpellLabels(s, true, key),
       note: listWord ? ofCollege : `From the ${list} spell list.`,
       pool: spellPool(all, {
         ed,
@@ -279,7 +295,7 @@ function listBlock(s: Sheet, fc: FeatSpellsChoice, kind: "cantrips" | "spells"):
       }),
       ...reported(),
     }));
-  const given = heldSpellLabels(s, false, `feat:${feat}`);
+  const given = heldSpellLabels(s, false, key);
   return spellBlock({ title, names: fc[kind], need, given, choose });
 }
 

@@ -101,7 +101,7 @@ function preview(
     ({ id, kind, pool, count }) =>
       kind !== "featureOption" && id !== EXPERTISE_ID && pool?.length && count > (countBefore.get(id) ?? 0),
   );
-  const ofFeat = plan.feat ? sheet.featChoices.filter(({ feat }) => feat === plan.feat) : [];
+  const ofFeat = plan.feat ? sheet.featChoices.filter(({ feat, from }) => feat === plan.feat && from === "chosen") : [];
   const hadBefore = new Set(s.abilityChoices.map(({ source }) => source));
   return {
     copy,
