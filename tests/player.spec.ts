@@ -75,13 +75,15 @@ test("alone: two windows of a device have each other's edits, the last before a 
   await expect.poll(() => Promise.all([gold(first), gold(second)])).toEqual([before + 1111, before + 1111]);
 });
 
+const dropLast = () => {
+  const drop = () => {
+    throw new DOMException("as Safari has it", "AbortError");
+  };
+  addEventListener("pagehide", () => Object.assign(IDBDatabase.prototype, { transaction: drop }), { capture: true });
+};
+
 const HINDRANCES = {
-  "the browser drops a leaving page's writes, as Safari does": () => {
-    const drop = () => {
-      throw new DOMException("as Safari has it", "AbortError");
-    };
-    addEventListener("pagehide", () => Object.assign(IDBDatabase.prototype, { transaction: drop }), { capture: true });
-  },
+  "the browser drops a leaving page's writes, as Safari does": dropLast,
   "the page's small storage is full": () => {
     const refuse = () => {
       throw new DOMException("no room", "QuotaExceededError");
@@ -101,6 +103,25 @@ for (const [what, hinder] of Object.entries(HINDRANCES))
       await expect.poll(async () => (await openCharacter(page))?.coins.gp).toBe(gp);
     }
   });
+
+test("alone: an edit is stored at once where a closing page could note and write nothing", async ({ open }) => {
+  const page = await playAlone(open, "Torva", { before: (page) => page.addInitScript(dropLast) });
+  await expect(page.locator("#charName")).not.toHaveClass(/dirty/);
+  const before = (await openCharacter(page))?.coins.gp ?? 0;
+  await page.evaluate(() => {
+    for (let size = 2 ** 20; size >= 1; size /= 2)
+      try {
+        while (true) localStorage.setItem(crypto.randomUUID(), "x".repeat(size));
+      } catch {
+        // a smaller piece may fit
+      }
+  });
+  await page.reload();
+  await page.locator("#hdrHP").getByText(/\d/).waitFor();
+  await earn(page, 1000);
+  await page.reload();
+  await expect.poll(async () => (await openCharacter(page))?.coins.gp).toBe(before + 1000);
+});
 
 test("tabs open by press and by swipe, and only those that are there", async ({ open }) => {
   const page = await playAlone(open, "Torva");

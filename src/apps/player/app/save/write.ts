@@ -1,6 +1,7 @@
 // Getting a character's edits into the store: when, how often, and what becomes of each answer.
 import { fail, type SaveAnswer, type StoreRefusal, type StoreResult } from "../../../../character/store";
 import { store } from "../app";
+import { writeKey } from "../device";
 import { hooks } from "../hooks";
 import { copyOf } from "../merge";
 import { type ToastKind, toast } from "../sheets";
@@ -35,10 +36,22 @@ const ROUNDS = 6;
 
 // ---------------------------------------------------------------- when
 
-/** Saves after the pause that follows an edit. */
+/** What a page notes in the small storage as it closes has about this many characters. */
+const NOTE_SIZE = 100_000;
+
+let isRoomy: boolean | null = null;
+
+/** Whether there is room for that note: asked once a page. */
+function hasRoom(): boolean {
+  const key = "jwp_room";
+  isRoomy ??= writeKey(key, " ".repeat(NOTE_SIZE)) && writeKey(key, null);
+  return isRoomy;
+}
+
+/** Saves after the pause that follows an edit; at once where a page that closes meanwhile could not note the edit. */
 export function saveSoon(life: SaveLifecycle): void {
   if (life.timer) clearTimeout(life.timer);
-  life.timer = setTimeout(() => void save(life), PAUSE);
+  life.timer = setTimeout(() => void save(life), isJoined || hasRoom() ? PAUSE : 0);
 }
 
 /** Tries again after a while, each time a longer one, unless an edit's own save comes first. */
