@@ -62,12 +62,42 @@ const SUMMARY_MAX = 60;
 
 const wholeLevel = (level: unknown) => (Number.isFinite(level) ? Math.trunc(level as number) : 0);
 
-/** The spell's text and the slot's level; null when such a slot raises nothing. */
-function raisedBy(spell: UpcastSpell | null | undefined, castLevel: number): { text: string; cast: number } | null {
+// A level picker asks of one spell for every slot.
+let lastText = "";
+let lastSteps: readonly string[] = [];
+
+/** The sentences that tell what each slot above a level adds. */
+function stepsIn(text: string): readonly string[] {
+  if (text === lastText) return lastSteps;
+  const sentences = text.split(/[\r\n]+/).flatMap((paragraph) => paragraph.match(/[^.]+\.?/g) ?? []);
+  lastText = text;
+  lastSteps = sentences.filter((sentence) => STEPS.test(sentence));
+  return lastSteps;
+}
+
+/** What a spell says of a slot. */
+interface Raised {
+  text: string; // the spell's whole text
+  steps: readonly string[]; // its sentences on what each slot above a level adds
+  cast: number; // the slot's level
+}
+
+/** Null when such a slot raises nothing. */
+function raisedBy(spell: UpcastSpell | null | undefined, castLevel: number): Raised | null {
   const own = wholeLevel(spell?.level);
   const cast = wholeLevel(castLevel);
   if (own < 1 || cast <= own || cast > 9) return null;
-  return { text: typeof spell?.description === "string" ? spell.description : "", cast };
+  const text = typeof spell?.description === "string" ? spell.description : "";
+  return { text, steps: stepsIn(text), cast };
+}
+
+/** The first of those sentences that tells this, read. */
+function stepOf({ steps }: Raised, sentence: RegExp): RegExpExecArray | null {
+  for (const step of steps) {
+    const found = sentence.exec(step);
+    if (found) return found;
+  }
+  return null;
 }
 
 /** Dice that a slot adds. */
@@ -103,7 +133,7 @@ function raisedGroups(spell: UpcastSpell | null | undefined, castLevel: number) 
 
   const added: string[] = [];
   const others: AddedDice[] = []; // for damage that no group has: what follows on a later turn
-  for (const sentence of raised.text.split(/[\r\n]+/).flatMap((paragraph) => paragraph.match(/[^.]+\.?/g) ?? [])) {
+  for (const sentence of raised.steps) {
     const counted = STEPS.exec(sentence);
     if (!counted || !/damage/i.test(sentence)) continue;
     const above = raised.cast - Number(counted[2]);
@@ -167,8 +197,8 @@ export function upcastDice(spell: UpcastSpell | null | undefined, castLevel: num
 export function upcastTargets(spell: UpcastSpell | null | undefined, castLevel: number): UpcastTargets | null {
   const raised = raisedBy(spell, castLevel);
   if (!raised) return null;
-  const targets = TARGETS.exec(raised.text);
-  const found = targets ?? MISSILES.exec(raised.text);
+  const targets = stepOf(raised, TARGETS);
+  const found = targets ?? stepOf(raised, MISSILES);
   const steps = raised.cast - Number(found?.[2]);
   if (!found?.[1] || steps < 1) return null;
   const word = found[1].toLowerCase();
@@ -180,7 +210,7 @@ export function upcastTargets(spell: UpcastSpell | null | undefined, castLevel: 
 /** The dice that the slot adds, by the sentence that tells of them, or null. */
 function addedDice(spell: UpcastSpell | null | undefined, castLevel: number, sentence: RegExp) {
   const raised = raisedBy(spell, castLevel);
-  const found = raised && sentence.exec(raised.text);
+  const found = raised && stepOf(raised, sentence);
   const steps = found ? raised.cast - Number(found[3]) : 0;
   return found && steps >= 1 ? { n: Number(found[1]) * steps, sides: Number(found[2]) } : null;
 }
@@ -225,7 +255,7 @@ export function atSlot<Spell extends LastingSpell>(spell: Spell, castLevel: numb
   const raised = raisedBy(spell, castLevel);
   if (!raised) return spell;
   const restful = spell.concentration ? restfulFrom(raised.text) : 0;
-  const [, feet, above] = (spell.area?.ft && WIDER.exec(raised.text)) || [];
+  const [, feet, above] = (spell.area?.ft && stepOf(raised, WIDER)) || [];
   const wider = feet ? Number(feet) * (raised.cast - Number(above)) : 0;
   const isRestful = restful > 0 && raised.cast >= restful;
   if (!isRestful && wider <= 0) return spell;
