@@ -1,7 +1,7 @@
 import type { Page } from "@playwright/test";
 import type { CharacterRecord } from "../src/character/types";
 import { dice, expect, test } from "./page";
-import { APP, heroOf, openCharacter, openFromFile } from "./phones";
+import { APP, heroOf, openCharacter, openFromFile, playAlone } from "./phones";
 
 const tap = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true }).first().tap();
 const dialog = (page: Page, name: string) => page.getByRole("dialog", { name, exact: true });
@@ -144,6 +144,15 @@ test("a choice far down the window leaves the player where it was made", async (
   await pact.tap();
   await expect(pact).toHaveAttribute("aria-pressed", "true");
   expect(await place()).toBe(before);
+});
+
+test("a roll for hit points does not lie over the key that confirms the level", async ({ open }) => {
+  const page = await playAlone(open, "Torva", { at: APP, device: "desktop" });
+  await page.getByRole("button", { name: "Level up →" }).click();
+  await page.getByRole("button", { name: "Roll d12" }).click();
+  await expect(page.locator("#rollCard")).toBeVisible();
+  const [roll, key] = [await page.locator("#rollCard").boundingBox(), await confirm(page).boundingBox()];
+  expect(roll!.y + roll!.height).toBeLessThan(key!.y);
 });
 
 test("a level that another window has taken meanwhile is not written over", async ({ open }) => {
