@@ -259,7 +259,7 @@ function steps({ steps = [] }: BookText, edit: Edit): HTMLElement[] {
   return [
     ...(steps.length ? [h("div", { class: "ck-steps" }, boxes)] : []),
     h("label", null, [field]),
-    ...(steps.length ? [last] : []),
+    ...(steps.length ? [h("div", { class: "row" }, [last])] : []),
   ];
 }
 
