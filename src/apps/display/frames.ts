@@ -117,7 +117,7 @@ export function frame(d: Display, time: number): void {
   requestAnimationFrame((next) => frame(d, next));
   if (window.devicePixelRatio !== d.dpr) resize(d); // another screen, or a zoom that left the page as wide as it was
   syncWorldView(d);
-  syncTurnStrip(d);
+  syncTurnStrip(d, () => seenOn(d).minis);
   syncFog(d);
   if (time - lastTime >= FRAME_MS) renderFrame(d, time);
 }
