@@ -13,6 +13,7 @@ import type { Cockpit } from "../types";
 import { type Asset, pickUpload, ratioOf, readAssets, sampleAsset } from "./assets";
 import { fillTable, mapWith } from "./grid";
 import { broughtIn, roomOf } from "./room";
+import { beginWith, leaving } from "./scene";
 
 const FILES = "image/png,image/jpeg,image/webp,image/gif,video/webm,video/mp4";
 
@@ -23,23 +24,37 @@ export function drawGround(w: Cockpit, repaint: () => void): () => Drawn {
   let assets: Asset[] | null = null; // to choose from; null while the list is closed
   let news = ""; // of an upload
   let isMeasuring = false; // against a ruler, on the table
+  let isCovered: boolean | null = null; // how a new map begins; null for as the last one was
+  let isEmpty = true; // likewise
 
   const send = (text: string, ...board: BoardMessage[]) => w.say(w.desk.commit({ text, board }));
 
   /** Shows a map, as large as the table allows: unless its squares were measured, they follow the map. */
-  const show = async (map: BoardMap, text: string) => {
+  const show = async (map: BoardMap, text: string, isNew = false) => {
     const { path, cellsAcross } = map.base ?? {};
     const ratio = path ? await ratioOf(path) : null;
     const grid = ratio && cellsAcross && !dmPrefs().isMeasured ? fillTable(cellsAcross, ratio, w.view) : null;
     const { board } = w.desk;
     const room = roomOf({ ...board.grid, ...grid }, w.view, map.base, ratio);
-    send(
-      text,
-      { t: "map:set", map },
-      ...(grid ? [{ t: "grid" as const, g: grid }] : []),
-      ...broughtIn(board.minis, room),
-    );
+    const picture: BoardMessage[] = [{ t: "map:set", map }, ...(grid ? [{ t: "grid" as const, g: grid }] : [])];
+    const begun = isNew ? beginWith(board, { isCovered: startsCovered(), isEmpty }, picture) : picture;
+    const gone = new Set(begun.map((msg) => (msg.t === "mini:del" ? msg.id : "")));
+    const stay = board.minis.filter(({ id }) => !gone.has(id));
+    send(text, ...begun, ...broughtIn(stay, room));
   };
+
+  const startsCovered = () => isCovered ?? w.desk.board.fog.on;
+
+  /** How a new map begins, to be set before it is chosen: the players see it at once. */
+  const beginning = () => [
+    check("A new map starts covered", startsCovered(), (on) => {
+      isCovered = on;
+    }),
+    leaving(w.desk.board).length > 0 &&
+      check("A new map starts empty, but for the heroes", isEmpty, (on) => {
+        isEmpty = on;
+      }),
+  ];
 
   const showWhole = () => {
     const { map } = w.desk.board;
@@ -59,7 +74,9 @@ export function drawGround(w: Cockpit, repaint: () => void): () => Drawn {
 
   const use = (asset: Asset) => {
     assets = null;
-    void show(mapWith(asset), `The map is ${asset.name}.`);
+    const isNew = asset.path !== w.desk.board.map?.base?.path;
+    const how = isNew && startsCovered() ? " It is covered: uncover it with Fog." : "";
+    void show(mapWith(asset), `The map is ${asset.name}.${how}`, isNew);
     repaint();
   };
 
@@ -130,6 +147,7 @@ export function drawGround(w: Cockpit, repaint: () => void): () => Drawn {
         button("Upload a file", () => void upload(), "small"),
       ]),
       h("p", { class: "told", role: "status" }, [news]),
+      ...beginning().filter((one) => one !== false),
       ...pictures(),
       ...(base
         ? [button("Take the map away", () => send("The map is gone.", { t: "map:set", map: null }), "quiet")]
