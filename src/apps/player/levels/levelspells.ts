@@ -113,6 +113,8 @@ function pickers(w: LevelWindow, c: AdvancingClass, due: LevelSpells): HTMLEleme
   const { plan } = w;
   const { after, cantrips, book, spells } = due;
   const highest = `${ordinal(after.maxLevel)} level`;
+  const isCopying = after.prepares && after.book && plan.newBook.length < book;
+  const inBook = isCopying ? " Only what is in your spellbook: copy the new spells first to prepare one of them." : "";
   const savant: Savant = { ...after.savant, more: after.savant.more - (due.before?.savant.more ?? 0) };
   return [
     ...picker(w, c, due, {
@@ -135,7 +137,7 @@ function pickers(w: LevelWindow, c: AdvancingClass, due: LevelSpells): HTMLEleme
       label: after.prepares ? "Prepare more spells" : "New spells known",
       need: spells,
       names: plan.newSpells,
-      note: `Up to ${highest}, no spell above your highest slot.`,
+      note: `Up to ${highest}, no spell above your highest slot.${inBook}`,
     }),
   ];
 }
