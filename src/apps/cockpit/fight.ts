@@ -1,5 +1,6 @@
 // The fight's panel: the order, what the creature in turn can do, and what waits for the DM's word.
 import { activeMiniId } from "../../core/board/combat";
+import { onCutOff } from "../../core/bus/cutoff";
 import { button, el, h } from "../../core/elements";
 import { findById } from "../../core/read";
 import { type Drawn, painted } from "../../core/repaint";
@@ -84,13 +85,23 @@ function lastPart(w: Cockpit): HTMLElement[] {
 /** Mounts the line that says what waits for the DM, whatever other room is open. */
 export function mountWaiting(host: HTMLElement, w: Cockpit): () => void {
   const { desk } = w;
+  let isCutOff = false;
+  onCutOff(w.bus, (now) => {
+    isCutOff = now;
+    w.paint();
+  });
   host.addEventListener("click", () => {
+    if (isCutOff) return;
     if (desk.isUnheard()) return desk.takeOver();
     w.cover(null);
     Object.assign(w, { panel: "fight", selected: null, tool: w.tool === "map" ? "tokens" : w.tool });
     w.paint();
   });
   return painted(host, () => {
+    if (isCutOff) {
+      host.hidden = false;
+      return [el("b", null, "The table's server does not answer. Is it still running?")];
+    }
     if (desk.isUnheard()) {
       host.hidden = false;
       return [el("b", null, "Your other window does not answer"), el("span", null, "Take over here")];

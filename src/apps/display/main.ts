@@ -18,7 +18,7 @@ import { createAuthority } from "./authority";
 import type { Display, LayerId } from "./display";
 import { followLosses, frame, renderFrame, resize } from "./frames";
 import { hear, remindOfCalib, showMap } from "./messages";
-import { applyOutputFilter, requestWake, toast, updateCalReadout, wake, wireControls } from "./output";
+import { applyOutputFilter, requestWake, sayWhenCutOff, toast, updateCalReadout, wake, wireControls } from "./output";
 
 /** A hold on the window for the console and for tests in a browser. */
 export interface TableHandle {
@@ -176,6 +176,7 @@ applyOutputFilter(d);
 wireControls(d);
 wirePage();
 void requestWake();
+sayWhenCutOff(bus);
 authority.start();
 requestAnimationFrame((time) => frame(d, time));
 

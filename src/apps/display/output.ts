@@ -2,6 +2,7 @@
 // calibration, keys, and keeping the screen on.
 export { checkCalibDpr, rememberCalibDpr, updateCalReadout } from "./output/calibration";
 export { wireControls } from "./output/controls";
+export { sayWhenCutOff } from "./output/cutoff";
 export { applyOutputFilter } from "./output/picture";
 export { syncTurnStrip } from "./output/strips";
 export { toast } from "./output/toast";
