@@ -10,7 +10,7 @@ import { advance, beginCreature, byHand, dismiss, needs, walk } from "./judge";
 import { lay } from "./judge/lay";
 import { modeAgainst } from "./judge/outcome";
 import { act, ask, creature, libraryOf, set, type Table, total, weapon } from "./table.fixture";
-import { endConcentration, startFight } from "./turns";
+import { endConcentration, endFight, startFight } from "./turns";
 import type { Act } from "./types";
 
 const { hero, fight: fightOf } = libraryOf(assemble(join(import.meta.dirname, "../../../content")));
@@ -329,4 +329,33 @@ test("an act that is turned down was paid for or not, and says so", () => {
   ]);
   expect(advance(waiting, t.scene, 0)).toEqual({ acts: [waiting] }); // twice does nothing more
   expect(dismiss(waiting, "no").answers).toMatchObject([{ state: "applied", applied: false }]);
+});
+
+test("an area without concentration ends with the fight, and a Sleep leaves none", () => {
+  const ben = hero("Ben", "Wizard", 5, { edition: "classic", spells: spells("Sleep", "Grease") });
+  const t = fight("pc:Ben", [ben]);
+  const lie = (spell: string) => act(t, "Ben", spell, { area: { gx: 9, gy: 9, rot: 0 }, upcast: 1, ...damage(20) });
+  lie("s:grease");
+  t.commit(startFight([{ miniId: "pc:Ben", init: 1 }], t.scene, 0));
+  lie("s:sleep");
+  expect(t.scene.board.fx).toHaveLength(1);
+  t.commit(endFight(t.scene));
+  expect(t.scene.board.fx).toEqual([]);
+});
+
+test("a player reads with what an attack missed, how much it healed, and whom a spell overcame", () => {
+  const ben = hero("Ben", "Cleric", 5, { spells: spells("Healing Word"), weapons: [mace] });
+  const ana = hero("Ana", "Wizard", 5, { edition: "classic", spells: spells("Sleep") });
+  const said = (who: string, opt: string, more: Parameters<typeof act>[3]) => {
+    const t = fight(`pc:${who}`, [ben, ana], { ogre: ["Ogre", 1, 0], rat: ["Rat", 2, 0] }, { Ana: [0, 1] });
+    set(t, "rat", { nameShown: true });
+    act(t, who, opt, more);
+    return t.answers.at(-1)?.note;
+  };
+  const missed = { atk: [total(8, 6)], dmg: [total(4, 4)], src: "phys" as const };
+  expect(said("Ben", "w:0", { targets: ["ogre"], roll: missed })).toBe("Creature: Miss with 8");
+  const healing = { targets: ["pc:Ana"], upcast: 1, ...damage(7) };
+  expect(said("Ben", "s:healing-word", healing)).toBe("Ana regains 7 hit points");
+  const sleep = { area: { gx: 5.5, gy: 0.5, rot: 0 }, upcast: 1, ...damage(9) };
+  expect(said("Ana", "s:sleep", sleep)).toBe("rat: unconscious; Creature: not affected");
 });

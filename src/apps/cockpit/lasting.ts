@@ -18,6 +18,9 @@ const MARK_LENGTH = 24;
 /** What keeps a condition or an area up: a creature's concentration on a spell. */
 export const concentrationKey = (miniId: string, spell: string) => `${miniId}|${slug(spell)}`;
 
+/** How the ids of areas begin that no concentration keeps up. */
+export const AREA = "area|";
+
 /** Gives a creature these conditions in place of all that it had. Its speed of the running turn follows. */
 export function setConditions(draft: Draft, id: string, conds: ConditionEntry[]): void {
   draft.set(id, { conds });

@@ -10,7 +10,7 @@ import type { CombatRow, ConditionEntry, ConditionId, Mini } from "../../core/bo
 import { ownerTag } from "../../core/read";
 import { askRoll } from "./ask";
 import { draftOf, joined, type MiniChange, nextRevision } from "./draft";
-import { dropConcentration, dropMarks, endConditions, endKeptUp } from "./lasting";
+import { AREA, dropConcentration, dropMarks, endConditions, endKeptUp } from "./lasting";
 import { beastAt, charIdOf, editionOf, freshTurn, heroAt, turnOf } from "./people";
 import { beginTurn, type Die, endTurn, isOut, judgeSave } from "./turns/change";
 import type { Deed, Hero, Prompt, Scene } from "./types";
@@ -166,6 +166,8 @@ export function endFight(scene: Scene): Deed {
       (mark) => endsAtStart(mark) || mark === "Rage" || isLasting(mark) || blowEnds(mark) !== undefined,
     );
   }
+  // What no concentration keeps up lasts for a minute or so.
+  for (const { id } of scene.board.fx) if (id.startsWith(AREA)) draft.send({ t: "fx:del", id });
   draft.send({ t: "combat:set", combat: null, rev: nextRevision(scene) });
   return draft.deed();
 }

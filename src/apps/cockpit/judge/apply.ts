@@ -12,6 +12,7 @@ import { needOf, needs } from "./needs";
 import { miniOf, saveCover } from "./outcome";
 import { pay } from "./pay";
 import { CHECKED, suffer, verdict } from "./suffer";
+import { outcomeInWords } from "./words";
 
 /**
  * Goes on as far as is known, and answers the act in `acts`. Once dice and DM have told all that they can before a player is
@@ -76,7 +77,7 @@ function answerOf(act: Act, state: "resolved" | "applied", scene: Scene): Messag
   const told = results(act, scene);
   const outcome = first?.done ? CHECKED[opt.std ?? ""]?.[first.hit ? 0 : 1] : "your roll decides";
   const isDone = state === "applied" && !told.length;
-  const note = (checkOf(act, scene) && outcome) || (isDone ? "done" : "");
+  const note = (checkOf(act, scene) && outcome) || (isDone ? "done" : outcomeInWords(act, scene));
   const kind = opt.kind === "move" ? "standard" : opt.kind; // "move" tells a phone that its token has moved
   return { t: "act:res", id, charId: act.charId ?? "", state, kind, results: told, ...(note && { note }) };
 }

@@ -7,7 +7,7 @@ import { areaOf } from "../../../combat/rules";
 import { spend, type UseCost } from "../../../combat/turn";
 import type { Mini } from "../../../core/board/types";
 import type { Draft } from "../draft";
-import { addMark, concentrationKey, dropMarks, endConditions, endKeptUp } from "../lasting";
+import { AREA, addMark, concentrationKey, dropMarks, endConditions, endKeptUp } from "../lasting";
 import { charIdOf, creatureAt, editionOf, freshTurn, turnOf } from "../people";
 import type { Act } from "../types";
 import { outlineOf } from "./whom";
@@ -75,11 +75,12 @@ function layArea({ id, by, opt, area }: Act, draft: Draft): void {
   if (!areaOf(opt) || !area) return;
   const spell = opt.id.startsWith("s:") ? draft.scene.spell(opt.name, editionOf(draft.mini(by), draft.scene)) : null;
   const isBrief = /^instant/i.test(spell?.duration ?? "");
-  const stays = !isBrief && (opt.kind === "effect" || LASTS.test((spell?.description ?? "").replace(/\s+/g, " ")));
-  const key = opt.concentration ? concentrationKey(by, opt.name) : "area";
+  const isOver = isBrief || opt.overcomes !== undefined; // whom it takes is marked
+  const stays = !isOver && (opt.kind === "effect" || LASTS.test((spell?.description ?? "").replace(/\s+/g, " ")));
+  const key = opt.concentration ? `${concentrationKey(by, opt.name)}|` : AREA;
   const style = areaStyle(opt);
   const fx = {
-    id: `${key}|${id.slice(-12)}`,
+    id: `${key}${id.slice(-12)}`,
     ...outlineOf(opt, area, draft.mini(by)),
     style,
     mode: stays ? ("zone" as const) : ("burst" as const),
