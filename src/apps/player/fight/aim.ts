@@ -1,11 +1,12 @@
 // Aiming on the phone's own board: targets, a spell's area, or a move. The drawing also goes to the table, positions only.
 import { atZero } from "../../../combat/down";
 import { areaStyle } from "../../../combat/effects";
-import { destination, reachable } from "../../../combat/move";
+import { destination, oaThreats, reachable } from "../../../combat/move";
 import type { Option } from "../../../combat/options";
 import { type AreaPose, band, boardShape, distFt, type RangeBand } from "../../../combat/range";
 import { areaAround, areaOf, feetLeft, ringsFor, turnFor } from "../../../combat/rules";
 import { myTurn } from "../../../combat/seat";
+import { provokesOA } from "../../../combat/turn";
 import type { FxArea } from "../../../core/board/areas";
 import { unfogged } from "../../../core/board/fog";
 import { publicName } from "../../../core/board/publicnames";
@@ -382,6 +383,20 @@ function targetButtons({ opt }: Aiming<"target">): HTMLElement[] {
     .map((mini) => keyButton(`${publicName(mini)}, ${distFt(own, mini)} ft`, mini, mini.id));
 }
 
+/** A creature's usual reach, in feet: the players do not know its own. */
+const REACH = 5;
+
+/** Warns of whoever may strike a character that walks away. */
+function riskWords(): string {
+  const own = ownToken();
+  if (!own) return "";
+  const away = { ...own, gx: own.gx + 1000 };
+  const seen = unfogged(board.minis, board.fog).filter(({ hidden }) => !hidden);
+  const isSafe = !provokesOA(turnFor(board.combat, char));
+  const names = oaThreats(own, own, away, seen, () => REACH, isSafe).map(({ id }) => nameOf(id));
+  return names.length ? `${names.join(", ")} may strike if you walk away. Disengage prevents it.` : "";
+}
+
 function moveBar(host: HTMLElement, on: Aiming<"move">): void {
   const ground = check("Difficult terrain", on.difficult, (isOn) => {
     on.difficult = isOn;
@@ -393,12 +408,13 @@ function moveBar(host: HTMLElement, on: Aiming<"move">): void {
     tell("taking it back…");
     undo?.();
   };
+  const note = on.note || riskWords();
   host.append(
     h("span", { role: "status" }, [
       el("b", null, "Move"),
       " ",
       el("span", "num", `${feet()} ft`),
-      ` left${on.note && ` - ${on.note}`}`,
+      ` left${note && ` - ${note}`}`,
     ]),
     ...stepButtons(),
     ground,

@@ -116,11 +116,13 @@ function scrollToWanted(): void {
 /** What the player has to know before anything else. */
 function notesOf(c: CharacterRecord, { mini, sheet }: FightNow, down: DownState | null): string[] {
   const isSeated = board.combat?.order.some((row) => isCharacterRow(row, c));
+  const marks = (mini?.marks ?? []).filter((mark) => !/^ready\b/i.test(mark)); // that one is a row
   const state = down?.stable ? "stable" : `death saves: ${down?.s} of 3 succeeded, ${down?.f} of 3 failed`;
   return [
     !isSeated && "You are not in the turn order yet",
     bus.transport() === "polling" && "Slow link - updates can take a few seconds",
     down && `You are down (0 HP) - ${state}`,
+    marks.length > 0 && `On you: ${marks.join(", ")}`,
     !mini && "Your token is not on the board: ask the DM to place it, or place it on the Table tab.",
     !sheet && "Reading your sheet…",
   ].filter((note) => note !== false && note !== null);

@@ -82,7 +82,8 @@ function waitText(combat: BoardCombat): string {
 /** Mounts the bar. It also opens the Fight tab once whenever a turn of the character begins. */
 export function initTurnBar({ host, tab, open, onPaint }: TurnBarOptions): { paint: () => void } {
   if (!host) return { paint: () => {} };
-  const main = button("", () => open(""));
+  // With the tab open already, it leads to what the bar speaks of last: how far the character can go.
+  const main = button("", () => open(tab?.classList.contains("active") && myTurn(board.combat, char) ? "move" : ""));
   const reaction = button("", () => open("reaction"));
   host.append(main, reaction);
   let drawn = "";

@@ -5,10 +5,11 @@ import { findById } from "../../../core/read";
 import { board, bus, onBoard } from "../app/app";
 import { getArmedSummon } from "../app/hooks";
 import { toast } from "../app/sheets";
+import { walkIfAble } from "../fight/combat/walk";
 import { aimTap } from "./aiming";
 import { endSteering, openOwnZone, steerTemplate, syncTemplate, tplMovesOrigin } from "./areas";
 import { breakOffDrag, putToken } from "./drag";
-import { fightOn, onTable, ownSummon } from "./own";
+import { fightOn, onTable, ownSummon, selfTokenId } from "./own";
 import { type TokenDrag, tab } from "./state";
 import { openMini, pickSelfSpot, place, sendMove } from "./tokens";
 import { geo, localPt, miniAt, ownZoneAt, zoomAt } from "./view";
@@ -194,12 +195,14 @@ function release(id: number): void {
   if (!p) return;
   const { tplPress, drag, pressed, moved } = tab;
   const isTap = !moved && tab.pointers.size === 0;
+  const wantsToWalk = tab.dragRefused && moved && pressed?.id === selfTokenId();
   if (tplPress) endSteering(p, tplPress.moveOrigin);
   else if (drag && moved) {
     dragTo(drag, p);
     settleDrag();
   }
   endPress();
+  if (wantsToWalk) walkIfAble();
   if (!isTap || tplPress) return;
   if (tab.aimCtrl) aimTap({ ...pointOnBoard(p), id: pressed?.id ?? null, pointer: true });
   else tap(p, pressed && onTable(pressed) ? pressed : null);
