@@ -113,6 +113,12 @@ test("a map from the web lies on the table at an inch a square, once the screen 
   await press(page, "Larger");
   await expect(page.locator("#mpCalResult")).toContainText("160.2 px per inch");
   await press(page, "Smaller");
+  const fingers = await fingersOn(page);
+  const held = (await page.locator("#mpCardHandle").boundingBox())!;
+  const at = (by: number) => ({ x: held.x + 20 + by, y: held.y + 20 + by });
+  await fingers.pull([at(0), at(-10), at(-20), at(-34)], 20);
+  await expect(page.locator("#mpCalResult")).toHaveText("Box 306.0 px across = 53.98 mm, so 144.0 px per inch.");
+  await fingers.pull([at(-34), at(-20), at(-10), at(0)], 20);
   await press(page, "Save for this screen");
   await expect(say(page)).toContainText("Saved: This screen, 160.0 px per inch.");
   await tab(page, "Maps").click();
@@ -125,7 +131,6 @@ test("a map from the web lies on the table at an inch a square, once the screen 
     x: stage.x + stage.width / 2 + (x - 500) * k,
     y: stage.y + stage.height / 2 + (y - 350) * k,
   });
-  const fingers = await fingersOn(page);
   await fingers.tap(corner(100, 100));
   await expect(page.locator("#mpAlignStep")).toContainText("Now tap another corner");
   await fingers.tap(corner(600, 100));
