@@ -118,7 +118,8 @@ export function gestures(element: HTMLElement, handlers: GestureHandlers): { des
 
   const ended = new AbortController();
   const options = { signal: ended.signal, passive: false };
-  const swallow = (event: Event) => event.preventDefault();
+  /** Nothing can be done about a finger that comes down while the browser still scrolls. */
+  const swallow = (event: Event) => event.cancelable && event.preventDefault();
   element.addEventListener("pointerdown", down, options);
   element.addEventListener("pointermove", move, options);
   element.addEventListener("pointerup", lift, options);
