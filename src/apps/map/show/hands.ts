@@ -65,6 +65,7 @@ export function handle(v: ShowView, rail: Rail, signal: AbortSignal): void {
       s.moving = false;
       settle(s);
       layers.redraw();
+      if (s.tool) rail.show(); // taps place areas now: the way to stop that must not stay hidden
     },
   });
 
