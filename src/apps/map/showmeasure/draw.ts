@@ -10,6 +10,7 @@ import { prefs } from "../store";
 const FONT = '600 15px "IBM Plex Sans", system-ui, sans-serif';
 const LABEL_H = 28; // px
 const EDGE = 4; // px that a label keeps from the view's edge
+const RING = 16; // px around the origin of the chosen area
 
 /** How long a ruler is: "15 ft (3 squares)". */
 export function rulerText({ a, b }: RulerLine): string {
@@ -51,6 +52,15 @@ function label(ctx: CanvasRenderingContext2D, s: ShowState, text: string, { x, y
   ctx.fillText(text, left + 8, top + LABEL_H / 2);
 }
 
+/** Where an area's label stands: midway to its handle, or under both where it would cover one. */
+function besides(ctx: CanvasRenderingContext2D, words: string, at: PixelPoint, handle: PixelPoint): PixelPoint {
+  ctx.font = FONT;
+  const [x, y] = [(at.x + handle.x) / 2, (at.y + handle.y) / 2];
+  const covers =
+    Math.abs(at.x - x) < ctx.measureText(words).width / 2 + 8 + RING && Math.abs(at.y - y) < LABEL_H / 2 + RING;
+  return covers ? { x, y: Math.max(at.y, handle.y) + RING + 4 + LABEL_H / 2 } : { x, y };
+}
+
 function drawTemplate(ctx: CanvasRenderingContext2D, s: ShowState, t: MeasureTemplate): void {
   const geo = geoOf(s);
   const at = gridToPx(geo, t.gx, t.gy);
@@ -74,10 +84,11 @@ function drawTemplate(ctx: CanvasRenderingContext2D, s: ShowState, t: MeasureTem
   const handle = { x: at.x + hx * geo.cell, y: at.y + hy * geo.cell };
   dot(ctx, at, 4, MEASURE.stroke);
   dot(ctx, handle, 10, MEASURE.handle);
-  label(ctx, s, templateLabel(t), { x: (at.x + handle.x) / 2, y: (at.y + handle.y) / 2 });
+  const words = templateLabel(t);
+  label(ctx, s, words, besides(ctx, words, at, handle));
   if (t.id !== s.sel) return;
   ctx.beginPath();
-  ctx.arc(at.x, at.y, 16, 0, TAU);
+  ctx.arc(at.x, at.y, RING, 0, TAU);
   ctx.setLineDash([6, 5]);
   ctx.strokeStyle = MEASURE.label;
   ctx.lineWidth = 1.5;
