@@ -160,7 +160,7 @@ test("a dragon spends what it has beside the list, and gets it back on its turn"
 
 test("a backup brings back a campaign that was deleted", async ({ open }) => {
   const page = await openWith(open, [MIRA], { device: "phone" });
-  const menu = async (entry: string) => {
+  const menu = async (entry: string | RegExp) => {
     await press(page, "Menu");
     await press(page, entry);
   };
@@ -170,6 +170,12 @@ test("a backup brings back a campaign that was deleted", async ({ open }) => {
   await press(page, "Delete this campaign");
   await press(page, "Delete it");
   await expect(page.locator("#dmCampaign")).toHaveText("My campaign");
+
+  await menu(/^Import/);
+  const [mistaken] = await Promise.all([page.waitForEvent("filechooser"), press(page, "Choose a file")]);
+  await mistaken.setFiles(await file.path());
+  await expect(page.getByRole("alert")).toContainText("backup of every campaign");
+  await press(page, "Close");
 
   await menu("Backup and restore");
   const [chooser] = await Promise.all([page.waitForEvent("filechooser"), press(page, "Restore from a backup file")]);

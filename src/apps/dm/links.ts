@@ -2,7 +2,7 @@
 // A taker checks what it got and answers. What it asks the DM comes on the next turn, when the sheet that brought it has closed.
 import { loadLate } from "../../core/late";
 import type { LinkEnvelope, LinkKind } from "../../link/link";
-import { type Handled, openImportSheet } from "../shared/linkui";
+import { type Handled, openImportSheet, type RawFile, type RawHandled } from "../shared/linkui";
 
 type Taker = (env: LinkEnvelope) => Handled | Promise<Handled>;
 
@@ -27,12 +27,19 @@ export async function receive(env: LinkEnvelope): Promise<Handled> {
   return taker ? (await taker())(env) : { ok: false, error: "This app does not open that." };
 }
 
+/** Says where a backup goes, which replaces everything and so has a way of its own; anything else is read as a link. */
+export const receiveFile = ({ text }: RawFile): RawHandled =>
+  /^\s*\{\s*"kestrelon":\s*"dm-backup"/.test(text ?? "")
+    ? { ok: false, error: 'That is a backup of every campaign. Open it under Menu, "Backup and restore".' }
+    : { pass: true };
+
 /** Opens the import sheet for all of them. */
 export function openImport(): void {
   openImportSheet({
     appId: "dm",
     accepts: ACCEPTS,
     handle: receive,
+    handleRaw: receiveFile,
     title: "Import",
     hint: "A hero from Kestrelon Player (its exported file or a code), a party, an encounter, session prep or a note from another DM device, or a rules entry from Kestrelon Codex.",
   });

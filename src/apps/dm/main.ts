@@ -89,7 +89,7 @@ function boot(): void {
   const tabChanged = () => document.body.classList.toggle("dm-on-fight", frame.current() === "fight");
   frame.onTab(tabChanged);
   tabChanged();
-  listenForLinks({ appId: "dm", accepts: links.ACCEPTS, handle: links.receive });
+  listenForLinks({ appId: "dm", accepts: links.ACCEPTS, handle: links.receive, handleRaw: links.receiveFile });
 }
 
 const warn = (sentence: string) => toast(sentence, { kind: "warn", ms: 9000 });

@@ -103,7 +103,11 @@ export async function handleRaw({ text = "" }: RawFile): Promise<RawHandled> {
     } catch {
       return { ok: false, error: "That file is not valid JSON." };
     }
-    if (record(value).format !== FORMAT) return { pass: true };
+    const { format } = record(value);
+    if (format === "kestrelon-solo-backup") {
+      return { ok: false, error: 'That is a backup of everything. Open it under Menu, "Restore from a backup".' };
+    }
+    if (format !== FORMAT) return { pass: true };
   }
   await whenMonsters();
   return takeAdventure(readAdventureText(text));
