@@ -5,7 +5,7 @@ import { longPress } from "../../../core/hold";
 import { keepDrawn } from "../../../core/repaint";
 import { shell, wide } from "../../shared/shell";
 import { byId, current, move } from "../fight";
-import { askInit, openMonster, rowMenu } from "../fightactions";
+import { amount, askInit, openMonster, rowMenu } from "../fightactions";
 import { commit, desk } from "../fightdesk";
 import { S } from "../store";
 import type { Combatant, FightRecord } from "../types";
@@ -96,12 +96,10 @@ function rowOf(c: Combatant, chips: readonly Chip[], place: Place): HTMLElement 
   );
   longPress(named, () => rowMenu(id));
 
-  const life = h("span", { class: `dm-hp life${hp.cur * 2 <= hp.max ? " low" : ""}` }, [
-    el("b", null, hp.cur),
-    ` / ${hp.max}`,
-    temp ? " " : null,
-    temp ? el("i", null, `+${temp}`) : null,
-  ]);
+  const hurt = () => (desk.sel ? pick(id) : amount("damage", [id]));
+  const life = button("", hurt, `dm-hp life${hp.cur * 2 <= hp.max ? " low" : ""}`);
+  life.ariaLabel = `Hit points of ${name}: ${hp.cur} of ${hp.max}. Deal damage.`;
+  life.append(el("b", null, hp.cur), ` / ${hp.max}`, ...(temp ? [" ", el("i", null, `+${temp}`)] : []));
   life.style.setProperty("--hp", (hp.cur / hp.max).toFixed(2));
 
   const controls = isMoving
