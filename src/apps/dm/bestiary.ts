@@ -73,6 +73,7 @@ export function bestiary(verb: string, add: Add): HTMLElement {
       : found.length
         ? counted(found.length, "creature")
         : "No creature matches. Try fewer words, or widen the challenge rating.";
+    status.classList.toggle("none", !found.length); // a sentence, which takes the line
     fillList(list, found, lineOf);
   };
 
