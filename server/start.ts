@@ -53,10 +53,10 @@ const said = [
   // Without the key first: a phone that joins a table finds only what is there, and no hero to start with.
   ...(origins.length
     ? [
-        list(
-          "The apps on phones in the same network, without a table",
-          origins.flatMap((origin) => [line("player", origin), line("codex", origin)]),
-        ),
+        list("The apps on phones and tablets in the same network, without a table", [
+          ...origins.flatMap((origin) => [line("player", origin), line("codex", origin)]),
+          "The marks at the top lead to the DM, Map and Solo apps. This computer has to stay on meanwhile.",
+        ]),
         list(
           "To join this computer's table with a phone",
           origins.map((origin) => `${origin}/?key=${server.playerKey}`),
