@@ -151,6 +151,7 @@ test("a session is written, survives a stray Back, and is read at the table", as
   await part(page, "Cast").locator("summary").click();
   await expect(part(page, "Cast")).toContainText("Voice hums to Abbot Hale");
   await part(page, "After-Play Notes").locator("summary").click();
+  await dialog(page).getByRole("textbox", { name: "For next session" }).fill("The bell rings");
   await dialog(page).getByRole("textbox", { name: "Diverged" }).pressSequentially("They swam");
   await page.waitForTimeout(400); // the store waits a moment for the next letter
   await page.reload();
@@ -174,6 +175,9 @@ test("a session is written, survives a stray Back, and is read at the table", as
   await tab(page, "Prep");
   await press(page, /Low tide 1 cast card/);
   await expect(dialog(page)).toContainText("Swim: 15");
+  await press(page, "Close");
+  await press(page, "New session");
+  await expect(dialog(page)).toContainText('noted after "Low tide"The bell rings');
 });
 
 test("the cockpit opens with the address and the key that the server prints, and Back returns", async ({

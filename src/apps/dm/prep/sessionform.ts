@@ -3,6 +3,7 @@ import { button, el, h, hint } from "../../../core/elements";
 import { labelled, textArea, textField } from "../../../core/fields";
 import { confirmSheet, shell, toast } from "../../shared/shell";
 import { openEditor } from "../editor";
+import { prose } from "../notebook";
 import { blankSections, freshId, today } from "../records";
 import { S, save } from "../store";
 import type { CastCard, PrepSections, PrepSession } from "../types";
@@ -29,6 +30,7 @@ export function editSession(session: PrepSession | null): void {
     content: [
       h("div", { class: "jw-grid2" }, [line("Title", draft, "title", 120), labelled(date)]),
       hint("Write [[Name]] anywhere to link a notebook entry. Skip any section that does not help this session."),
+      ...(session ? [] : lastWords()),
       h("div", null, partsOf(sections)),
     ],
     read: () => draft,
@@ -42,6 +44,19 @@ export function editSession(session: PrepSession | null): void {
     },
     ...(session && { remove: () => removeSession(session) }),
   });
+}
+
+/** What was noted after the last session for the next one; empty when nothing was. */
+function lastWords(): HTMLElement[] {
+  const last = S.sessions.reduce<PrepSession | null>((a, b) => (a && a.date > b.date ? a : b), null);
+  const words = last?.sections.after.next.trim();
+  if (!words) return [];
+  return [
+    h("section", null, [
+      el("h3", "jw-h3", `For this session, noted after "${last?.title || "Untitled session"}"`),
+      h("div", { class: "jw-prose" }, prose(words)),
+    ]),
+  ];
 }
 
 /** Stores a session, in the place that it has. */
