@@ -46,7 +46,7 @@ function partsOf({ sections }: PrepSession, running: (fight: SavedEncounter) => 
     : el("p", "jw-meta", "Nothing on the cheat sheet.");
   return [
     part("DM Cheat Sheet", cheat.trim() !== "", [cheatSheet], true),
-    part("State at Open", open.trim() !== "", [page(prose(open))]),
+    part("State at Open", open.trim() !== "", [page(prose(open))], !cheat.trim() && open.trim() !== ""),
     part("Hooks", hooks.length, [
       page(
         hooks.flatMap(({ text, anchors, pressure }, i) => [
