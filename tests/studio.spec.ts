@@ -89,7 +89,7 @@ test("a first adventure is written and played on a phone", async ({ open }) => {
   await tab(page, "Studio");
   await press(page, "New adventure");
   await dialog(page).getByLabel("Title").fill("The Toll");
-  await press(page, "Create");
+  await page.keyboard.press("Enter");
   await text(page).fill("A troll holds out its hat.");
 
   await press(page, "Add a choice");

@@ -12,6 +12,7 @@ export interface Form<Value> {
   remove?: () => Promise<boolean>; // asks whether to delete the record, and does so; false when it stays
   cancel?: true; // offers to leave without saving
   verb?: string; // on the button that saves: "Save"
+  enter?: true; // the Enter key saves too, from any field of one line
 }
 
 /** Keeps what is not saved yet. */
@@ -54,6 +55,12 @@ export function openEditor<Value>(title: string, form: Form<Value>): void {
     button(form.verb ?? "Save", save, "primary"),
   ]);
 
+  const saveWithEnter = (event: KeyboardEvent) => {
+    if (event.key !== "Enter" || event.isComposing || !(event.target instanceof HTMLInputElement)) return;
+    event.preventDefault(); // or the key also presses what gets the focus
+    save();
+  };
+
   // The same fields again, as they were left.
   const open = () =>
     openSheet(
@@ -61,6 +68,7 @@ export function openEditor<Value>(title: string, form: Form<Value>): void {
       (body) => {
         body.classList.add("jw-stack");
         body.append(...form.content, foot);
+        if (form.enter) body.addEventListener("keydown", saveWithEnter);
       },
       {
         wide: true,

@@ -166,8 +166,13 @@ function newAdventure(title: string, author: string): Adventure {
 
 function openNew(): void {
   openSheet("New adventure", (body, close) => {
-    const title = textField("Title", "", null, { maxlength: MAX.title, placeholder: "The Drowned Bell" });
-    const author = textField("Author", "", null, { maxlength: MAX.author, placeholder: "Your name" });
+    const onkeydown = (event: KeyboardEvent) => {
+      if (event.key !== "Enter" || event.isComposing) return;
+      event.preventDefault(); // or the key also presses what gets the focus
+      void create();
+    };
+    const title = textField("Title", "", null, { maxlength: MAX.title, placeholder: "The Drowned Bell", onkeydown });
+    const author = textField("Author", "", null, { maxlength: MAX.author, placeholder: "Your name", onkeydown });
     let started: Adventure | null = null; // a second try must not make a second one
     let isBusy = false;
     const create = async () => {

@@ -102,6 +102,7 @@ export function editCard(card: HeroCard | null): void {
       alert,
     ],
     cancel: true,
+    enter: true,
     verb: card ? "Save" : "Add to the party",
     read,
     save: (typed) => {
