@@ -80,6 +80,7 @@ test("a check is rolled once, a fight won and a death cheated, and the gold come
   const page = await openSolo(open);
   await importText(page, PROBE);
   await expect(toast(page)).toHaveText("Imported Probe.");
+  await expect(page.getByRole("button", { name: "Play Probe" })).toBeInViewport();
   for (const name of ["Choose a hero", "A quick hero", "Make the hero"]) await press(page, name);
   await expect(toast(page)).toHaveText("Human Fighter is ready to play.");
   await press(page, "Play Probe");

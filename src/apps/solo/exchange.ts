@@ -135,10 +135,19 @@ export async function takeAdventure(result: AdventureReadResult): Promise<Outcom
   }
   const saved = await saveUserAdventure(adventure, "imported");
   if (!saved.ok) return saved;
+  showInLibrary(adventure.id);
   const n = problems.length;
   const notes = n ? ` The Studio lists ${n} thing${n === 1 ? "" : "s"} worth a look.` : "";
   return { ok: true, message: `Imported ${adventure.title}.${notes}` };
 }
+
+/** Brings an adventure's row into sight, once it is drawn. */
+const showInLibrary = (id: string) =>
+  requestAnimationFrame(() =>
+    requestAnimationFrame(() =>
+      document.querySelector(`[data-adventure="${CSS.escape(id)}"]`)?.scrollIntoView({ block: "center" }),
+    ),
+  );
 
 const mayReplace = ({ title }: Adventure) =>
   confirmSheet(

@@ -60,7 +60,7 @@ function tale(entry: LibraryEntry): HTMLElement {
   play.ariaLabel = `${isGoing ? "Continue" : "Play"} ${title}`;
   const details = button("Details", () => open((app) => app.openDetails(entry)));
   details.ariaLabel = `Details for ${title}`;
-  return h("li", { class: state }, [
+  return h("li", { class: state, dataset: { adventure: id } }, [
     el("b", null, title),
     el("span", "jw-meta", facts.join(" · ")),
     el("p", "jw-prose", hookOf(adventure)),
