@@ -27,7 +27,7 @@ export function openPlaytest(from?: string | null): void {
     if (!hero) {
       const choose = () => {
         close();
-        openHeroes(() => openPlaytest(from));
+        openHeroes(() => openPlaytest(how.from));
       };
       body.append(button("Choose a hero first", choose, "primary"));
       return;
