@@ -10,7 +10,7 @@ import { confirmSheet, shell, toast } from "../shared/shell";
 import { type Adventure, type AdventureChoice, type AdventureScene, type EndKind, isId, MAX } from "./format";
 import { checkText, monstersText, requiresText } from "./grammar";
 import { openPlaytest } from "./playtest";
-import { alertLine, CODE, typed, withAlert } from "./studio/fields";
+import { alertLine, CODE, sceneName, typed, withAlert } from "./studio/fields";
 import { choiceSheet, effectsField } from "./studiochoice";
 import { addScene, BAD_ID, leadingTo, noRoom, renameScene } from "./studioedit";
 import { edit, edited, goTo, openScene, problemsOf, studio, touch, turnTo } from "./studiostate";
@@ -221,7 +221,7 @@ function scenePart(adventure: Adventure, id: string, scene: AdventureScene): HTM
   const lines = scene.choices.map((choice, at) => {
     const change = button("Edit", () => choiceSheet(id, at), "small");
     change.ariaLabel = `Edit choice: ${choice.label}`;
-    return namedLine(choice.label, choiceWords(choice), change);
+    return namedLine(choice.label, choiceWords(adventure, choice), change);
   });
   const makeStart = () =>
     edit((now) => {
@@ -241,10 +241,10 @@ function scenePart(adventure: Adventure, id: string, scene: AdventureScene): HTM
 }
 
 /** Where a choice leads, and what it asks. */
-function choiceWords({ to, check, fight, requires }: AdventureChoice): string {
+function choiceWords(adventure: Adventure, { to, check, fight, requires }: AdventureChoice): string {
   const parts = [
-    `to ${fight?.win || to || "no scene"}`,
-    check && `${checkText(check)}, fail to ${check.fail || "no scene"}`,
+    `to ${sceneName(adventure, fight?.win || to)}`,
+    check && `${checkText(check)}, fail to ${sceneName(adventure, check.fail)}`,
     fight && `fight ${monstersText(fight.monsters)}`,
     requires && `needs ${requiresText(requires)}`,
   ];

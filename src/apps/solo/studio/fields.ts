@@ -59,5 +59,13 @@ export function scenePicker(
   return labelled(dropDown(name, [...before, ...(isKnown ? [] : [lost]), ...scenes, ...after], chosen, onPick));
 }
 
+/** A scene as its writer calls it, with its id where another has the same title. */
+export function sceneName({ scenes }: Adventure, id: string | undefined): string {
+  const title = own(scenes, id ?? "")?.title;
+  if (!title) return id || "no scene";
+  const isShared = Object.values(scenes).filter((scene) => scene.title === title).length > 1;
+  return isShared ? `${title} (${id})` : title;
+}
+
 /** A heading with its text, as parts of a view have. */
 export const part = (heading: string, text: string): HTMLElement[] => [el("h3", null, heading), el("p", null, text)];
