@@ -42,10 +42,9 @@ async function addMonster(page: Page, name: string): Promise<void> {
   await press(page, "Close");
 }
 
-/** Two taps from any row to the keys. */
+/** One tap from any row to the keys. */
 async function damage(page: Page, name: string, digits: string): Promise<void> {
-  await press(page, `Actions for ${name}`);
-  await press(page, "Damage");
+  await press(page, `Hit points of ${name}`, false);
   for (const digit of digits) await press(page, digit);
   await press(page, "Apply damage");
 }
