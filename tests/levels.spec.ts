@@ -186,4 +186,8 @@ test("a druid reads the very beast that was tapped", async ({ open }) => {
   await expect(dialog(page, "Wolf").locator(".facts")).toContainText("99");
   await tap(page, "Back");
   await expect(page.getByRole("searchbox", { name: "search beasts" })).toHaveValue("");
+  await tap(page, "Close");
+  await tap(page, "Use: take a form"); // leads there as well
+  await expect(page.getByRole("searchbox", { name: "search beasts" })).toBeVisible();
+  expect((await openCharacter(page))?.res).toEqual({ wild_shape: 1 });
 });

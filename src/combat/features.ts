@@ -85,6 +85,7 @@ export interface FeatureRule {
   uses?: FeatureUses;
   columns?: readonly string[]; // the class table's columns that may hold its dice, in the order tried
   heals?: (who: FeatureHolder) => string; // hit points that its user regains
+  shields?: (who: FeatureHolder) => string; // temporary hit points that its user gains; "" for none
   hurts?: (who: FeatureHolder) => string; // damage that it deals
   lessens?: (who: FeatureHolder) => string; // what it takes off the damage of a hit
   against?: Option["against"]; // hits that it answers
@@ -140,6 +141,7 @@ export const FEATURES: Readonly<Record<ScriptKey, ScriptedFeature>> & Readonly<R
       back2024: "short1",
       of: [{ cls: "Druid", from: 2, max: ({ level, ed }) => (level >= 20 && ed === "classic" ? 0 : 2) }], // 20: without limit
     },
+    shields: ({ level, ed }) => (ed === "one" ? `${level}` : ""),
   },
   "channel-divinity": {
     uses: {

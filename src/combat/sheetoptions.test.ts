@@ -188,12 +188,14 @@ test("features with the resources that they spend", () => {
     { name: "Channel Divinity", text: "You can expend one use of your Channel Divinity." },
     { name: "Divine Spark", text: "", src: "Cleric" },
     { name: "Cunning Action", text: "" },
+    { name: "Wild Shape", text: "As a bonus action, you take a form.", src: "Druid" },
     { name: "Breath", kind: "race", text: "As an action" },
     { name: "Breath", kind: "race", text: "As an action" },
   ];
   const classEntries = [
     { name: "Fighter", level: 3 },
     { name: "Cleric", level: 13 },
+    { name: "Druid", level: 2, def: { edition: "one" } },
   ];
   const list = options({ resources, features, classEntries, mods: { wis: -1 }, casting: { dc: 15 } });
   expect(list.get("f:second-wind")).toMatchObject({
@@ -234,6 +236,7 @@ test("features with the resources that they spend", () => {
     cost: { res: "channel_divinity" },
     src: "Cleric",
   });
+  expect(list.get("f:wild-shape")).toMatchObject({ slot: "bonus", tempHp: "2" });
   expect(own(list, "f:breath")).toEqual(["f:breath"]);
   expect([...list.keys()].slice(-3)).toEqual(["std:dash:bonus", "std:disengage:bonus", "std:hide:bonus"]);
 });

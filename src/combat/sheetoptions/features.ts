@@ -101,6 +101,8 @@ function featureOption(reading: Reading, key: ScriptKey | ""): Option[] {
   }
   if (rule?.targets) opt.targets = rule.targets;
   if (rule?.heals) opt.dmg = [{ dice: rule.heals(who), type: "healing" }];
+  const tempHp = rule?.shields?.(who);
+  if (tempHp) opt.tempHp = tempHp;
   if (rule?.lessens) opt.lessens = rule.lessens(who);
   if (rule?.against && !hasFeature(s, "Deflect Energy")) opt.against = rule.against;
   if (key) opt.scripted = key;

@@ -11,7 +11,7 @@ import type { Sheet } from "../../../rules/types";
 import { markChip, tallSheet } from "../app/frame";
 import { sheet } from "../app/sheets";
 import { openStatblock } from "./statblock";
-import { legalForms, type WildShapeGate, wildShapeGate } from "./wildshape/gate";
+import { formPrinting, legalForms, wildShapeGate } from "./wildshape/gate";
 
 /** The card that tells what forms are allowed and opens their list; null below druid level 2. */
 export function wildShapeCard(s: Sheet): HTMLElement | null {
@@ -30,7 +30,7 @@ export function wildShapeCard(s: Sheet): HTMLElement | null {
   return card(
     "Wild Shape",
     hint(limits.filter(Boolean).join("")),
-    button("Browse beast forms", () => openForms(gate)),
+    button("Browse beast forms", () => openForms(s)),
   );
 }
 
@@ -39,7 +39,9 @@ export function wildShapeCard(s: Sheet): HTMLElement | null {
 /** Forms shown at a time. */
 const SHOWN = 250;
 
-function openForms(gate: WildShapeGate): void {
+/** Opens the beasts that the druid may become now. */
+export function openForms(s: Sheet): void {
+  const gate = wildShapeGate(s);
   sheet(`Wild Shape — CR ${crText(gate.crMax)} or lower`, (body) => {
     tallSheet(body);
     const list = el("div");
@@ -62,7 +64,7 @@ function openForms(gate: WildShapeGate): void {
     queueMicrotask(() => body.closest(".sheet")?.querySelector<HTMLElement>(".sheet-x")?.focus());
     loadMonsters().then(
       (all) => {
-        forms = legalForms(all, gate);
+        forms = legalForms(all, gate, formPrinting(s));
         paint();
       },
       (failure) => {

@@ -13,6 +13,7 @@ import { board, char } from "../../app/app";
 import { noteOpen } from "../../app/edit";
 import { closeSheet, sheet, toast } from "../../app/sheets";
 import { useRow } from "../../pack/use";
+import { openForms } from "../../play/wildshape";
 import { type CastLevelChoice, castLevelChoices } from "../../spells/slots";
 import { act, send } from "../act";
 import { newActId } from "../actid";
@@ -37,8 +38,15 @@ export function choose(row: OptionRow): void {
     const isAround = opt.range?.self && boardShape(area?.shape ?? "circle") === "circle"; // and so has no direction
     const isAimed = needsTarget(opt) || (area && !isAround);
     if (isAimed) startAim(opt, (picks, area) => void act(opt, cost, picks, area, level));
+    else if (opt.id === "f:wild-shape") void takeForm(opt, cost);
     else void act(opt, cost, [], null, level);
   });
+}
+
+/** The beasts lie open while the DM's window answers. */
+async function takeForm(opt: Option, cost: UseCost): Promise<void> {
+  const { sheet: s } = char ? optionsNow(char) : { sheet: null };
+  if ((await act(opt, cost, [], null)) && s) openForms(s);
 }
 
 /** The Pack's own buttons, for each potion in it. */

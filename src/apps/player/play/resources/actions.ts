@@ -1,7 +1,7 @@
 // Resources that do something when they are used.
 
 import type { CharacterRecord } from "../../../../character/types";
-import { FEATURES } from "../../../../combat/features";
+import { FEATURES, featureRule } from "../../../../combat/features";
 import { button, el } from "../../../../core/elements";
 import { once } from "../../../../core/taps";
 import { counted } from "../../../../core/words";
@@ -10,8 +10,10 @@ import { edit, editAfter } from "../../app/edit";
 import { toast } from "../../app/sheets";
 import { rollAndReport } from "../../rolls/report";
 import { featureRolls } from "../featuredice";
-import { hpBounds, takeHealing } from "../hp";
+import { hpBounds, takeHealing, takeTempHp } from "../hp";
 import { currentHp } from "../hp/rules";
+import { openForms } from "../wildshape";
+import { formPrinting } from "../wildshape/gate";
 import { hasSpentSlots, openRecovery } from "./recovery";
 import { helpless, leftOf, ownerOf, setSpent, spentOf, useResource } from "./uses";
 
@@ -85,6 +87,15 @@ const ACTIONS: ReadonlyMap<string, Offer> = new Map<string, Offer>([
       };
     },
   ],
+  [
+    "wild_shape",
+    (s, r, c) => ({
+      label: "Use: take a form",
+      why: helpless(c, "unconscious at 0 hit points") || (leftOf(c, r) ? "" : "no uses left until a rest"),
+      does: "spend one use and choose a beast",
+      use: () => takeForm(s, r),
+    }),
+  ],
   ["arcane_recovery", recoveryOf("Wizard")],
   ["natural_recovery", recoveryOf("Druid")],
 ]);
@@ -120,6 +131,17 @@ async function secondWind(s: Sheet, r: SheetResource): Promise<void> {
     ? `+${healed} hit points${isCapped ? " (at your maximum)" : ""}`
     : "already at full - nothing healed";
   toast(`Second Wind: rolled ${res.total}, ${told}`);
+}
+
+// ---------------------------------------------------------------- Wild Shape
+
+function takeForm(s: Sheet, r: SheetResource): void {
+  if (!edit((c) => (leftOf(c, r) ? useResource(c, r) : false), s)) return;
+  const ed = formPrinting(s);
+  const shield = Number(featureRule(r.name)?.shields?.({ level: levelFor(s, r), ed, mods: s.mods }));
+  const taken = shield ? takeTempHp(shield) : null;
+  if (taken) toast(`Wild Shape: you have ${counted(taken.temp, "temporary hit point")}`);
+  openForms(s);
 }
 
 // ---------------------------------------------------------------- Sorcerous Restoration

@@ -38,11 +38,13 @@ test("forms are beasts within the limits, the strongest first", () => {
     beast("Bear", 1),
     beast("Hawk", 0, { speed: "10 ft., fly 60 ft." }),
     beast("Shark", 0.25, { speed: "swim 40 ft." }),
+    beast("Poisonous Snake", 0),
+    beast("Venomous Snake", 0),
     beast("Odd one", null),
     beast("Goblin", 0, { base_type: "humanoid" }),
   ];
-  const names = (noSwim: boolean) =>
-    legalForms(all, { crMax: 0.25, noFly: true, noSwim, moon: false }).map(({ name }) => name);
-  expect(names(true)).toEqual(["Boar", "Wolf", "Rat"]);
-  expect(names(false)).toEqual(["Boar", "Shark", "Wolf", "Rat"]);
+  const names = (noSwim: boolean, printing: Edition) =>
+    legalForms(all, { crMax: 0.25, noFly: true, noSwim, moon: false }, printing).map(({ name }) => name);
+  expect(names(true, "classic")).toEqual(["Boar", "Wolf", "Poisonous Snake", "Rat"]);
+  expect(names(false, "one")).toEqual(["Boar", "Shark", "Wolf", "Rat", "Venomous Snake"]);
 });
