@@ -141,7 +141,10 @@ test("a check goes one way or the other, and only a success has its effects", ()
 test("a check's number tells its parts", () => {
   const run = started(
     {},
-    { joat: true, expert: { stealth: true }, skillProf: { stealth: true }, skills: { stealth: 6, arcana: 1 } },
+    {
+      ...{ joat: true, expert: { stealth: true }, skillProf: { stealth: true, nature: true } },
+      skills: { stealth: 6, arcana: 1, nature: 5 },
+    },
   );
   const math = (check: Parameters<typeof checkMath>[1]) => checkMath(run, check);
   expect(math({ dc: 1, skill: "Stealth" })).toMatchObject({ mod: 6, parts: ["Dexterity +2", "expertise +4"] });
@@ -154,6 +157,7 @@ test("a check's number tells its parts", () => {
     mode: "adv",
     parts: ["Intelligence +0", "jack of all trades +1"],
   });
+  expect(math({ dc: 1, skill: "Nature" }).parts).toEqual(["Intelligence +0", "proficiency +2", "bonus +3"]);
   told(run, [{ cond: "+poisoned" }, { cond: "+paralyzed" }]);
   expect(math({ dc: 1, ability: "str", advantage: true })).toMatchObject({
     mode: null,

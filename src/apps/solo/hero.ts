@@ -76,6 +76,7 @@ export interface HeroFeatures {
   layOnHands?: { pool: number; per: "long" };
   sneak?: { dice: string };
   cunningAction?: true;
+  wildShape?: true; // told only: no fight here offers it
 }
 
 /** Potions that heal, by name in lower case, with what they heal. */
@@ -202,6 +203,7 @@ function featuresOf(s: Sheet): HeroFeatures {
   if (pool) features.layOnHands = { pool, per: "long" };
   if (rogue) features.sneak = { dice: `${Math.ceil(rogue / 2)}d6` };
   if (rogue >= 2) features.cunningAction = true;
+  if (levelIn("druid") >= 2) features.wildShape = true;
   return features;
 }
 

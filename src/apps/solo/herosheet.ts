@@ -70,6 +70,7 @@ export function heroSheetBody(run: RunRecord, adventure: Adventure): Drawn {
         features.layOnHands &&
           `Lay on Hands: ${features.layOnHands.pool - (hero.uses.layOnHands ?? 0)} of ${features.layOnHands.pool} hit points`,
         features.sneak && `Sneak Attack: ${features.sneak.dice} when you attack with advantage`,
+        features.wildShape && "Wild Shape: not used in fights",
         `Hit Dice: ${hero.hdLeft} of ${stats.level} (${stats.hitDie})`,
       ].flatMap((text) => (text ? [line(text)] : [])),
     ),

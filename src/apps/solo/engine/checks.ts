@@ -32,9 +32,10 @@ export function checkMath(run: RunRecord, check: CheckSpec): CheckMath {
       mod = run.stats.mods[ability] ?? 0;
       parts.push(`${ABIL_NAMES[ability]} ${fmtMod(mod)}`);
     }
-    const trained = skill && ability ? training(run, skill, ability) : 0;
-    if (skill && trained) parts.push(`${standing(run, skill)} ${fmtMod(trained)}`);
-    mod += trained;
+    for (const [name, n] of skill && ability ? training(run, skill, ability) : []) {
+      if (n) parts.push(`${name} ${fmtMod(n)}`);
+      mod += n;
+    }
     for (const cond of ["poisoned", "frightened"]) if (has(run, cond)) why.push(cond);
     const needsSight = skill?.id === "perception" || skill?.id === "investigation";
     if (needsSight && has(run, "blinded")) why.push("blinded");
@@ -50,21 +51,23 @@ export function failsSave(run: RunRecord, ability: AbilityKey): boolean {
   return (ability === "str" || ability === "dex") && ["paralyzed", "stunned", "unconscious"].some((c) => has(run, c));
 }
 
-/** What a skill adds to the ability. The sheet knows its own total; under another ability it is worked out. */
-function training(run: RunRecord, skill: Skill, ability: AbilityKey): number {
-  const { skills, expert, skillProf, joat, prof, mods } = run.stats;
+/** What a skill adds to the ability, by name. The sheet knows its own total; whatever it holds besides is a bonus. */
+function training(run: RunRecord, skill: Skill, ability: AbilityKey): [name: string, n: number][] {
+  const { skills, mods } = run.stats;
+  const [name, n] = standing(run, skill);
   const total = skills[skill.id];
-  if (ability === skill.abil && typeof total === "number") return total - (mods[ability] ?? 0);
-  if (expert[skill.id]) return 2 * prof;
-  if (skillProf[skill.id]) return prof;
-  return joat ? Math.floor(prof / 2) : 0;
+  const isKnown = ability === skill.abil && typeof total === "number";
+  return [
+    [name, n],
+    ["bonus", isKnown ? total - (mods[ability] ?? 0) - n : 0],
+  ];
 }
 
-function standing(run: RunRecord, skill: Skill): string {
-  const { expert, skillProf, joat } = run.stats;
-  if (expert[skill.id]) return "expertise";
-  if (skillProf[skill.id]) return "proficiency";
-  return joat ? "jack of all trades" : "bonus";
+function standing(run: RunRecord, skill: Skill): [name: string, n: number] {
+  const { expert, skillProf, joat, prof } = run.stats;
+  if (expert[skill.id]) return ["expertise", 2 * prof];
+  if (skillProf[skill.id]) return ["proficiency", prof];
+  return ["jack of all trades", joat ? Math.floor(prof / 2) : 0];
 }
 
 /** Rolls a check. A certain outcome uses up its die all the same. */

@@ -128,7 +128,7 @@ function readSpell(from: Loose): SpellShape {
   return present({ ...common, kind: "save", ...damage, save: abilityOf(save), half: half === true, dc: count(dc) });
 }
 
-function readFeatures({ rage, secondWind, layOnHands, sneak, cunningAction }: Loose): HeroFeatures {
+function readFeatures({ rage, secondWind, layOnHands, sneak, cunningAction, wildShape }: Loose): HeroFeatures {
   const of = (value: unknown, key: string) => amount(record(value)[key]);
   return present<HeroFeatures>({
     rage: rage ? { max: of(rage, "max"), dmg: of(rage, "dmg"), per: "long" } : undefined,
@@ -136,5 +136,6 @@ function readFeatures({ rage, secondWind, layOnHands, sneak, cunningAction }: Lo
     layOnHands: layOnHands ? { pool: of(layOnHands, "pool"), per: "long" } : undefined,
     sneak: sneak ? { dice: text(record(sneak).dice, 40) } : undefined,
     cunningAction: flag(cunningAction),
+    wildShape: flag(wildShape),
   });
 }
