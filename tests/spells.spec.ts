@@ -193,3 +193,20 @@ test("the ready-made wizard and cleric cast what they hold", async ({ open }) =>
   await expect(cleric.getByRole("dialog")).toContainText(/You regained \d+ hit points?\./);
   await expect(cleric.locator("#hdrHP")).not.toHaveText(/^1\//);
 });
+
+test("spells that did not load come with the connection, and are never called unknown", async ({ open }) => {
+  const page = await playAlone(open, "Wizard", {
+    at: APP,
+    expects: [/spells\.json/, /ERR_FAILED/],
+    before: (page) => page.route("**/data/spells.json", (route) => route.abort()),
+  });
+  await page.getByRole("tab", { name: "Spells" }).tap();
+  await expect(spell(page, "Magic Missile")).toContainText("not loaded yet");
+  await press(page, "+ Prepare spells");
+  await expect(dialog(page)).toContainText("The spells did not load on this device.");
+  await expect(dialog(page)).not.toContainText("not on this list");
+  await press(page, "Close");
+  await page.unroute("**/data/spells.json");
+  for (const isOffline of [true, false]) await page.context().setOffline(isOffline);
+  await expect(spell(page, "Magic Missile")).toContainText("Evocation");
+});

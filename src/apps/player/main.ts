@@ -163,14 +163,22 @@ void ready.then(() => setTimeout(loadRest, 1000));
 /** The two large catalogues, which the offline copy keeps once they were read. */
 const CATALOGUES = ["/data/items.json", "/data/monsters.json"];
 
-// In the quiet after a first visit, so that they are there without a network too.
+// In the quiet after a first visit, so that they are there without a network too. Over plain http there is no offline copy: the
+// browser's own store has to do, for the spells as well.
 async function readCatalogues(): Promise<void> {
-  await navigator.serviceWorker.ready;
-  await new Promise((go) => setTimeout(go, 8000));
-  for (const path of CATALOGUES) if (!(await caches.match(path))) await fetch(path);
+  const copy = navigator.serviceWorker;
+  await copy?.ready;
+  await new Promise((go) => setTimeout(go, copy ? 8000 : 3000));
+  if (copy) for (const path of CATALOGUES) if (!(await caches.match(path))) await fetch(path);
+  if (copy) return;
+  for (const path of ["/data/spells.json", ...CATALOGUES]) await (await fetch(path, { cache: "force-cache" })).blob();
 }
 
-if (navigator.serviceWorker) readCatalogues().catch(() => {}); // without a network by now: the next visit reads them
+readCatalogues().catch(() => {}); // without a network by now: the next visit reads them
+
+// What could not be loaded meanwhile is asked for again.
+addEventListener("online", refreshTabs);
+bus.onReconnect(refreshTabs);
 
 addEventListener("pagehide", () => void saveNow());
 

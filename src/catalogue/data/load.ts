@@ -26,8 +26,11 @@ type Document = Record<string, unknown>;
 
 const files = new Map<string, Promise<Document | null>>();
 
+/** A copy that the browser has stored serves once the server has agreed to it, or when that cannot be asked. */
+const fetched = (path: string) => fetch(path, { cache: "no-cache" }).catch(() => fetch(path, { cache: "force-cache" }));
+
 async function download(file: string): Promise<Document> {
-  const answer = await fetch(`data/${file}`, { cache: "no-cache" }); // a stored copy serves once the server has agreed
+  const answer = await fetched(`data/${file}`);
   if (!answer.ok) throw new Error(`${file} answered ${answer.status}`);
   const document: unknown = await answer.json();
   if (!isRecord(document)) throw new Error(`${file} holds no data`);

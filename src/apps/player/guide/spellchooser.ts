@@ -3,6 +3,7 @@ import "/styles/build.css";
 import {
   bareSpellName,
   foldSearch,
+  loadFailed,
   loadSpells,
   SPELL_ORD,
   setShowUA,
@@ -68,6 +69,7 @@ const NEAR_END = 200; // px
 /** Opens the chooser over any open sheet. Names in the list that the pool lacks stand first, so that they can be taken off. */
 export function chooseSpells(o: SpellChooserOptions): void {
   const { need, target, poolFor, ed = "classic" } = o;
+  const isUnread = loadFailed("spells.json");
   let printing: EditionMode = ed;
   let pools: Readonly<Record<EditionMode, readonly SpellRow[]>> | null = null; // by printing
   let pool: readonly SpellRow[] = o.pool ?? [];
@@ -193,7 +195,7 @@ export function chooseSpells(o: SpellChooserOptions): void {
         spell.concentration && badge("Concentration"),
         spell.ritual && badge("Ritual"),
         isChosen() && badge("✓"),
-        isStray && badge("not on this list", "warn"),
+        isStray && !isUnread && badge("not on this list", "warn"),
         from && badge(`known: ${from}`, "warn"),
       ];
       return {
@@ -229,7 +231,15 @@ export function chooseSpells(o: SpellChooserOptions): void {
   renewPool();
   const sift = h("div", { class: "sift" }, [filter.node, switchUA]);
   const foot = h("nav", { class: "foot" }, [done]);
-  const content = [tally, ...(o.note ? [hint(o.note)] : []), field, ...(poolFor ? [sift] : []), levels];
+  const unread = el("p", "hint warn", "The spells did not load on this device. Try again once the connection is back.");
+  const content = [
+    tally,
+    ...(isUnread ? [unread] : []),
+    ...(o.note ? [hint(o.note)] : []),
+    field,
+    ...(poolFor ? [sift] : []),
+    levels,
+  ];
   sheet(
     o.title,
     (body) => {

@@ -53,11 +53,16 @@ export interface SpellCard {
   show: () => void; // brings it up to date when it is open; to be called at each repaint
 }
 
-/** A closed card. A name without a row keeps its card, so that a removed pack costs nobody a spell. */
-export function spellNode(spell: SpellRow | null, name: string): SpellCard {
+/**
+ * A closed card. A name without a row keeps its card, so that a removed pack costs nobody a spell; `unread`: the spells did not
+ * arrive, which tells nothing about this one.
+ */
+export function spellNode(spell: SpellRow | null, name: string, unread = false): SpellCard {
   const head = el("span");
-  head.append(el("span", "sp-name", name), ...(spell ? headOf(spell) : [el("span", "badge warn", "NO ENTRY"), " "]));
-  head.append(el("span", "src", spell ? [spell.school, spell.casting_time].filter(Boolean).join(" · ") : "name kept"));
+  const noEntry = unread ? [] : [el("span", "badge warn", "NO ENTRY"), " "];
+  const about = spell ? [spell.school, spell.casting_time].filter(Boolean).join(" · ") : "name kept";
+  head.append(el("span", "sp-name", name), ...(spell ? headOf(spell) : noEntry));
+  head.append(el("span", "src", unread ? "not loaded yet" : about));
   const summary = el("summary");
   summary.append(head);
   const node = el("details", "entry spell");
@@ -70,7 +75,7 @@ export function spellNode(spell: SpellRow | null, name: string): SpellCard {
   const write = () => {
     if (!given) return;
     if (!body) {
-      body = spell ? inside(spell, name) : missing(name);
+      body = spell ? inside(spell, name) : missing(unread ? NOT_LOADED : noEntryWords(name));
       node.append(...body.nodes);
     }
     body.show(given.sheet, given.onRemove ? [remove] : []);
@@ -149,9 +154,13 @@ function badgesOf(spell: SpellRow, name: string, sheet: SpellSheet): HTMLElement
   ];
 }
 
-function missing(name: string): Body {
+const NOT_LOADED = "The spells did not load on this device. They come once the connection is back.";
+
+const noEntryWords = (name: string) =>
+  `Nothing called “${name}” is in the bundled spell list or in any content pack on this device. The name is kept, so it survives a dataset rebuild — and if it came from a content pack you removed, importing that pack again brings its text back.`;
+
+function missing(why: string): Body {
   const can = el("div", "can");
-  const why = `Nothing called “${name}” is in the bundled spell list or in any content pack on this device. The name is kept, so it survives a dataset rebuild — and if it came from a content pack you removed, importing that pack again brings its text back.`;
   return {
     nodes: [can, rulesText(why)],
     show: (_, remove) => {

@@ -1,6 +1,6 @@
 // The Spells tab: slots, and every spell that the character has, with what may be added and removed.
 import "/styles/spells.css";
-import { bareSpellName, loadSpells, SPELL_ORD, spellLookup } from "../../../catalogue/data";
+import { bareSpellName, loadFailed, loadSpells, SPELL_ORD, spellLookup } from "../../../catalogue/data";
 import type { SpellRow } from "../../../catalogue/rows";
 import { button, card, el, h, hint, tile } from "../../../core/elements";
 import { fill, keepDrawn } from "../../../core/repaint";
@@ -28,13 +28,16 @@ const tab = sheetTab({ draw, nobody: "Pick a character first.", failed: "Spells 
 
 let host: HTMLElement | null = null;
 let spells: readonly SpellRow[] | null = null; // null until they arrived; empty when that failed
+let isUnread = false; // it failed
 
 /** Draws the tab afresh. Open cards, the scroll position and the search stay, and only the newest repaint draws. */
 export function refresh(): void {
   tab.refresh();
   void loadSpells().then((all) => {
-    if (all === spells) return;
+    const failed = loadFailed("spells.json");
+    if (all === spells && failed === isUnread) return;
     spells = all;
+    isUnread = failed;
     tab.refresh();
   });
 }
@@ -62,7 +65,7 @@ function draw(s: Sheet): HTMLElement[] {
   if (!spells || !host) return [hint("loading…")];
   const pane = host;
   const { casting } = s;
-  const cards = keptCards([s, spells], () => {
+  const cards = keptCards([s, spells, isUnread], () => {
     syncSpellOwners(s);
     queueMicrotask(() => applySpellFilter(pane)); // once the cards stand, and before anybody sees them
     return renewing(() =>
@@ -151,7 +154,7 @@ function sheetOf(s: Sheet, of: string, numbers: () => SpellNumbers): SpellSheet 
 const ofClass = (s: Sheet, owner: CastingClass) => sheetOf(s, `class ${owner.key}`, () => owner);
 
 /** What stays on the page while the tab is drawn anew, by its place. Moving it would have the browser lay it all out again. */
-let shownSpells = new Map<string, SpellCard & { spell: SpellRow | null; words: string }>();
+let shownSpells = new Map<string, SpellCard & { spell: SpellRow | null; words: string; unread: boolean }>();
 let sections = new Map<string, HTMLElement>();
 let before = { shownSpells, sections };
 
@@ -175,7 +178,9 @@ function spellCard(name: string, sheet: SpellSheet, { at, mark, remove, words = 
   const spell = spellLookup(index(spells ?? []), name.toLowerCase());
   const id = `${at}\n${name}`;
   const old = before.shownSpells.get(id);
-  const made = old?.spell === spell && old.words === words ? old : { ...spellNode(spell, name), spell, words };
+  const unread = !spell && isUnread;
+  const isSame = old?.spell === spell && old.words === words && old.unread === unread;
+  const made = isSame ? old : { ...spellNode(spell, name, unread), spell, words, unread };
   shownSpells.set(id, made);
   const { node } = made;
   made.give(sheet, remove ?? null);
