@@ -292,6 +292,19 @@ test("hit points change by the rules and follow the character", async ({ open })
   await expect(figure).toHaveText("11 / 52");
   await tap("Full HP");
   await expect(figure).toHaveText("52 / 52");
+
+  // Damage while concentrating leaves a save to roll.
+  await page.evaluate(() => {
+    const { open, setCharacter } = (globalThis as WithKit).kit;
+    setCharacter({ ...structuredClone(open()!), concentration: "Entangle" });
+  });
+  await tap("−10");
+  await expect(sheet.getByText("Roll 10 or higher, or Entangle ends.")).toBeVisible();
+  await dice(page, [1, 20]);
+  await tap("Roll CON save");
+  await expect(page.locator("#rollCard")).toContainText("concentration on Entangle ends");
+  await expect(sheet.getByRole("button", { name: "Roll CON save" })).toBeHidden();
+  expect(await page.evaluate(() => (globalThis as WithKit).kit.open()?.concentration)).toBeUndefined();
 });
 
 test("conditions bear on rolls, and are the DM's where there is a token", async ({ open }) => {

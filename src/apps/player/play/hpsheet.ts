@@ -1,5 +1,6 @@
 // The sheet for changing hit points, death saves, exhaustion and the player's own conditions by hand.
 
+import { fmtMod } from "../../../catalogue/data";
 import { isDead } from "../../../character/record";
 import type { CharacterRecord } from "../../../character/types";
 import { wholeNumber } from "../../../character/values";
@@ -16,8 +17,9 @@ import { char } from "../app/app";
 import { derived, followed, renewRules } from "../app/derived";
 import { type Change, edit } from "../app/edit";
 import { exhaustionEffect, paintConds } from "../app/header";
+import { ownToken } from "../app/header/seat";
 import { confirmSheet, keepAhead, sheet, toast } from "../app/sheets";
-import { hasDmToken, selfConditions } from "../rolls/modes";
+import { hasDmToken, rollModeWith, selfConditions } from "../rolls/modes";
 import { rollAndReport } from "../rolls/report";
 import { applyDeathSave, enduranceFor, type HpBounds, hpBounds, takeDamage, takeHealing } from "./hp";
 import { currentHp, deathSaves, hpOf } from "./hp/rules";
@@ -52,7 +54,7 @@ export async function openHitPoints(): Promise<void> {
 }
 
 function build(body: HTMLElement): void {
-  const parts: Part[] = [hitPoints(), deathCard(), exhaustionCard(), conditionsCard()];
+  const parts: Part[] = [hitPoints(), concentrationCard(), deathCard(), exhaustionCard(), conditionsCard()];
   repaint = followed(body, (s) => {
     bounds = hpBounds(s);
     for (const part of parts) part.draw(s.char);
@@ -84,7 +86,10 @@ function hitPoints(): Part {
   const critBox = crit.control as HTMLInputElement;
   const typed = () => wholeNumber(amount.value, 0);
   const take = (n: number, endures: SheetResource | null = null) => {
-    if (!takeDamage(n, { ...bounds, crit: critBox.checked, endures })) return;
+    const taken = takeDamage(n, { ...bounds, crit: critBox.checked, endures });
+    if (!taken) return;
+    if (taken.conc === "save" && char?.concentration && !ownToken()?.conc)
+      owed = { id: char.id, spell: char.concentration, dc: taken.dc };
     critBox.checked = false; // it was that hit
     repaint();
   };
@@ -143,6 +148,45 @@ function heal(n: number): void {
       "bad",
     );
   }
+  repaint();
+}
+
+// ---------------------------------------------------------------- concentration
+
+/** The save that the last damage left to roll. Where the DM's window watches over the spell, that asks for it. */
+let owed: { id: CharacterRecord["id"]; spell: string; dc: number } | null = null;
+
+function concentrationCard(): Part {
+  const words = el("p");
+  const made = card(
+    "Concentration",
+    words,
+    button("Roll CON save", () => void rollConcentration(), "rolls primary block"),
+  );
+  return {
+    nodes: [made],
+    draw(c) {
+      made.hidden = owed?.id !== c.id || owed.spell !== c.concentration;
+      if (owed) write(words, `Roll ${owed.dc} or higher, or ${owed.spell} ends.`);
+    },
+  };
+}
+
+async function rollConcentration(): Promise<void> {
+  const save = owed;
+  const s = derived();
+  if (!save || !s) return;
+  const { why, ...how } = rollModeWith(0, "save", "con");
+  const label = `Constitution save${why && ` (${why})`}`;
+  const res = await rollAndReport(`1d20${fmtMod(s.saves.con)}`, "save", label, how);
+  if (!res || owed !== save) return;
+  owed = null;
+  const isKept = res.total >= save.dc;
+  if (!isKept)
+    alter((c) => {
+      delete c.concentration;
+    });
+  toast(isKept ? `you keep concentrating on ${save.spell}` : `concentration on ${save.spell} ends`);
   repaint();
 }
 
