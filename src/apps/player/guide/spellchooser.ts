@@ -30,6 +30,7 @@ import { badge, type LineState, pagedList, pickLine, searchField } from "./picke
 import { rankByName } from "./picker/match";
 import { type EditionMode, printingFilter } from "./picker/printing";
 import { poolOf, type SpellPoolOptions } from "./spellchooser/pool";
+import { gistOf } from "./words";
 
 export type { SpellPoolOptions } from "./spellchooser/pool";
 
@@ -202,7 +203,7 @@ export function chooseSpells(o: SpellChooserOptions): void {
         name,
         badges: badges.filter((one): one is HTMLElement => !!one),
         about: [spell.casting_time, spellRangeText(spell)].filter(Boolean).join(" · "),
-        gist: spell.description?.split(/(?<=[.:])\s/, 1)[0],
+        gist: gistOf(spell.description ?? ""),
         act: `${isChosen() ? "Remove" : "Choose"} ${name}`,
         isChosen: isChosen(),
         isBarred: !!from,

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import {
   featCategoryWords,
   featLabel,
+  gistOf,
   grantUseWords,
   increaseWords,
   laterWords,
@@ -35,3 +36,11 @@ test.each([
   [laterWords({ className: "Ranger", level: 0 }), "starts at a later Ranger level"],
   [laterWords(null), "starts at a later class level"],
 ])("says %j", (said, words) => expect(said).toBe(words));
+
+test.each([
+  ["Touch a creature. It regains hit points equal to 1d8 plus your modifier. More.", /modifier\.$/],
+  ["Choose one:\n\nCreate Water. Up to 10 gallons of clean water fill an open container. More.", /container\.$/],
+  ["A bright streak flashes from your finger to a point and bursts there. More.", /there\.$/],
+])("a spell's gist says what it does: %s", (text, end) => {
+  expect(gistOf(text)).toMatch(end);
+});

@@ -78,3 +78,16 @@ function useWords({ cantrip, use, per, how }: Parameters<typeof grantUseWords>[0
 export function laterWords(L: Sheet["castingLater"]): string {
   return L?.level ? `starts at ${L.className} level ${L.level}` : `starts at a later ${L?.className || "class"} level`;
 }
+
+/** Shorter beginnings of a spell's text tell nothing: "Touch a creature." */
+const TELLING = 60;
+
+/** The first sentences of a spell's text, up to where they say what it does. */
+export function gistOf(description = ""): string {
+  let gist = "";
+  for (const sentence of description.split(/(?<=[.:])\s+/)) {
+    gist = `${gist} ${sentence}`.trim();
+    if (gist.length >= TELLING && !gist.endsWith(":")) break;
+  }
+  return gist;
+}
