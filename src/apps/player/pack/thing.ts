@@ -3,7 +3,7 @@ import { attunementCap } from "../../../character/charmodel";
 import { QUANTITY_MAX } from "../../../character/gear";
 import type { CharacterRecord, InventoryEntry } from "../../../character/types";
 import { button, el, hint, row } from "../../../core/elements";
-import { dropDown, labelled, textField } from "../../../core/fields";
+import { dropDown, labelled, textArea } from "../../../core/fields";
 import { fill, keepDrawn } from "../../../core/repaint";
 import { counted } from "../../../core/words";
 import { applyArmorEquip, applyWeaponEquip, putInside } from "../../../gear/equip";
@@ -236,6 +236,9 @@ function wearRow(e: InventoryEntry): { show: () => HTMLElement[] } {
 /** How long typing pauses before a note is kept, ms. */
 const PAUSE = 400;
 
+/** Letters that a phone shows beside each other. */
+const LINE = 36;
+
 function noteField(e: InventoryEntry): HTMLElement {
   let pause: ReturnType<typeof setTimeout> | undefined;
   const isSame = noteOpen();
@@ -248,7 +251,8 @@ function noteField(e: InventoryEntry): HTMLElement {
       entry.note = note;
     });
   };
-  const field = textField("Note", e.note, keep, {
+  const field = textArea("Note", e.note, keep, {
+    rows: 1 + Math.floor(e.note.length / LINE), // where it does not grow by itself
     placeholder: "where it came from, charges left…",
     maxlength: NOTE_MAX,
     oninput: () => {
