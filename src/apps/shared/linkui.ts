@@ -149,8 +149,8 @@ function linkOf(character: { name?: unknown }): LinkResult {
   return link.readObject(JSON.parse(link.toFileText(env)));
 }
 
-/** A box that offers the characters on this device; hidden while there are none. */
-function playerCharacters(pick: (read: LinkResult) => void): HTMLElement {
+/** A box that offers the characters on this device; hidden while there are none. They come before `other`, the way by file. */
+function playerCharacters(pick: (read: LinkResult) => void, other: HTMLElement): HTMLElement {
   const box = h("div", { class: "jw-stack jw-from-player", hidden: true });
   const fill = async () => {
     const { LocalStore } = await import("../../character/store");
@@ -163,10 +163,13 @@ function playerCharacters(pick: (read: LinkResult) => void): HTMLElement {
     };
     box.append(
       el("h3", "jw-h3", "Your characters in Kestrelon Player"),
-      ...listed.map(({ id, name }) => button(name.trim() || id, () => void choose(id))),
+      ...listed.map(({ id, name }) =>
+        button(name.trim() || id, () => void choose(id), listed.length > 1 ? "" : "primary"),
+      ),
       el("p", "jw-meta", "Or bring one from another device:"),
     );
     box.hidden = false;
+    other.classList.remove("primary");
   };
   fill().catch((cause) => console.error("[suite] player characters unavailable", cause));
   return box;
@@ -215,11 +218,12 @@ export function openImportSheet(opts: ImportOptions): SheetHandle {
 
     body.classList.add("jw-stack");
     if (opts.hint) body.append(el("p", "jw-prose", opts.hint));
+    const byFile = button("Choose a file", () => void chooseFile(), "primary");
     if (suiteOn() && opts.accepts.includes("character")) {
-      body.append(playerCharacters(oneAtATime(take)));
+      body.append(playerCharacters(oneAtATime(take), byFile));
     }
     body.append(
-      button("Choose a file", () => void chooseFile(), "primary"),
+      byFile,
       h("label", { class: "jw-label", for: paste.id, text: "Or paste a Kestrelon code or file text" }),
       paste,
       h("div", { class: "jw-row jw-row-end" }, [button("Import", () => void takePasted(), "primary")]),
