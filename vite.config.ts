@@ -1,4 +1,5 @@
 import { defineConfig } from "vite";
+import { firstScreen } from "./tools/chunks.ts";
 import { pages } from "./tools/pages.ts";
 import { codeFolder } from "./tools/version.ts";
 
@@ -19,6 +20,7 @@ export default defineConfig(({ mode }) => {
       modulePreload: { polyfill: false },
       rolldownOptions: {
         output: {
+          codeSplitting: isFlows || { groups: firstScreen(import.meta.dirname) },
           // Versioned as a whole, by their folder: names with a hash each cost 5 KB of a page's first load.
           entryFileNames: `${code}/[name].js`,
           chunkFileNames: `${code}/js/shared/[name].js`,

@@ -12,7 +12,7 @@ export const CODE = "code";
 /** All that a file of the code could come out differently for: browsers keep one for good under its path. */
 const MADE_OF = [
   ...["src", "styles", "pages"],
-  ...["package-lock.json", "package.json", "tsconfig.json", "vite.config.ts", "tools/pages.ts"],
+  ...["package-lock.json", "package.json", "tsconfig.json", "vite.config.ts", "tools/pages.ts", "tools/chunks.ts"],
 ];
 
 /** How long the code of a version stays after the next one took its place, in ms. */
