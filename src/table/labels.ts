@@ -85,6 +85,18 @@ export function shortLayout(geo: Geo, L: LabelLayout, text: string): LabelLayout
   return { lines: [text], fs, w: Math.ceil(letter * text.length * 1.15), lineH: 1.08 * fs, h: 1.08 * fs };
 }
 
+/**
+ * Gives the same text again for the same name. A board asks in every frame, and the browser draws a text faster that it has
+ * been given before.
+ */
+function kept(make: (name: string) => string): (name: string) => string {
+  const made = new Map<string, string>();
+  return (name) => made.get(name) ?? keepNewest(made, name, make(name), NAMES_MAX);
+}
+
+/** A name as it stands on the board. */
+export const capitals = kept((name) => name.toUpperCase());
+
 const isDigits = (word: string | undefined) => /^\d+$/.test(word ?? "");
 const cut = (text: string, letters: number) => Array.from(text).slice(0, letters).join("");
 const headOf = (word: string) => (word.length > 8 ? `${cut(word, 7)}.` : word);
@@ -148,14 +160,14 @@ function longerShort(label: string, letters: number): string {
 }
 
 /** At most four characters of a short form, to print within the ring; "C" and a number stay whole. */
-export function tagLabel(short: string): string {
+export const tagLabel = kept((short) => {
   const text = short.trim();
   if (/^C\d+$/.test(text) || text.length <= 3) return text;
   const { words, number } = wordsOf(text);
   if (words.length === 1 && !number) return cut(text, 3);
   const initials = words.slice(0, 2).map((word) => cut(word, 1));
   return cut(initials.join("") + number, 4);
-}
+});
 
 /** Draws a line of text with its dark outline, in the context's font. */
 function drawOutlined(c: CanvasRenderingContext2D, text: string, x: number, y: number, color: string): void {

@@ -7,6 +7,7 @@ import { BOARD_THEME, type SixColours } from "../core/palette";
 import { type AimOverlay, drawAim } from "./aim";
 import { isInView, lineScale, viewOf } from "./ink";
 import {
+  capitals,
   distinctShorts,
   drawInsideTag,
   drawLeader,
@@ -80,7 +81,7 @@ export function drawMinis(ctx: CanvasRenderingContext2D, minis: readonly Mini[],
   const { showHidden, dim = 1, time = 0, activeId, hoverId, aim } = opts;
   const view = viewOf(ctx);
   const shown = showHidden ? minis : minis.filter(({ hidden }) => !hidden);
-  const names = shown.map(({ name }) => name.toUpperCase());
+  const names = shown.map(({ name }) => capitals(name));
   const shorts = distinctShorts(names);
   const tokens: Placed[] = [];
   shown.forEach((mini, i) => {

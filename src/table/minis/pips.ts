@@ -145,7 +145,8 @@ function drawWord(
   A: number,
 ): void {
   c.globalAlpha = A;
-  c.font = `700 ${Math.max(TEXT_MIN_PX, size)}px ${LABEL_FACE}`;
+  // In steps of half a pixel: to change the font costs more than to write the word.
+  c.font = `700 ${Math.max(TEXT_MIN_PX, Math.round(2 * size) / 2)}px ${LABEL_FACE}`;
   c.fillStyle = color;
   c.fillText(word, x, y);
   c.globalAlpha = 1;
