@@ -1,5 +1,5 @@
 // What a character is called where its id stands for it: an id keeps the first name that the character was given.
-import { idStem } from "./file";
+import { idStem } from "./ids";
 import { displayName } from "./record";
 import type { CharacterRecord } from "./types";
 

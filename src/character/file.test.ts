@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { characterFile, characterSummary, freeCharacterId, idStem, parseCharacterFile, slug } from "./file";
+import { characterFile, characterSummary, parseCharacterFile } from "./file";
+import { freeCharacterId, idStem, slug } from "./ids";
 import { blankCharacter, migrate } from "./record";
 import type { CharacterRecord } from "./types";
 

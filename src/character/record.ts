@@ -3,8 +3,8 @@
 import type { AbilityMap } from "../catalogue/rows";
 import { asText } from "../core/read";
 import { editionFromPicks, normalizeCharacterClasses } from "./charmodel";
-import { slug } from "./file";
 import { repairGear } from "./gear";
+import { slug } from "./ids";
 import { normalizeSpellStore, SPELL_LISTS } from "./spellstore";
 import type { CharacterRecord, Story } from "./types";
 import { isRecord, wholeNumber } from "./values";

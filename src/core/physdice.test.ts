@@ -1,17 +1,7 @@
 import { expect, it } from "vitest";
 import { parseDiceExpr } from "./dice";
-import {
-  fieldRange,
-  getFaces,
-  getFacesEach,
-  isPhysical,
-  layoutFor,
-  pairApplies,
-  physTag,
-  randomFaces,
-  readEntry,
-  setPhysical,
-} from "./physdice";
+import { getFaces, getFacesEach, isPhysical, pairApplies, physTag, randomFaces, setPhysical } from "./physdice";
+import { fieldRange, layoutFor, readEntry } from "./physdice/layout";
 
 const dice = (text: string) => parseDiceExpr(text, { allowKeep: true })!;
 const labels = (text: string, opts = {}) => layoutFor(dice(text), opts).fields.map((field) => field.label);

@@ -3,10 +3,11 @@
 // only those of `pickFile` are whole sentences.
 import type { DialogOutcome } from "../core/outcome";
 import { STORE_ORIGIN } from "../core/settings";
+import { handOff } from "./inbox";
 import { isNative } from "./native/bridge";
 import { type ShareRoad, share, shareFields } from "./native/files";
 import { call, type ShareOptions } from "./native/shell";
-import { handOff, spaceOfPackage, suiteOn } from "./suite";
+import { spaceOfPackage, suiteOn } from "./suite";
 
 export { bridge, isNative, type NativeBridge } from "./native/bridge";
 export {

@@ -6,6 +6,7 @@ import { confirmSheet, mountShell, openSheet, toast } from "../../src/apps/share
 import { openStore } from "../../src/apps/shared/store";
 import { button, el, h } from "../../src/core/elements";
 import { getFaces } from "../../src/core/physdice";
+import { handOff } from "../../src/link/inbox";
 import { type LinkEnvelope, makeLink, toCode } from "../../src/link/link";
 import * as native from "../../src/link/native";
 import * as suite from "../../src/link/suite";
@@ -27,6 +28,7 @@ const kit = {
   ...native,
   ...suite,
   adventure,
+  handOff,
   makeLink,
   openSheet,
   openStore,

@@ -2,7 +2,8 @@
 
 import * as data from "../../src/catalogue/data";
 import * as packs from "../../src/catalogue/packs";
-import { characterFile, freeCharacterId, parseCharacterFile } from "../../src/character/file";
+import { characterFile, parseCharacterFile } from "../../src/character/file";
+import { freeCharacterId } from "../../src/character/ids";
 import { PREGENS } from "../../src/character/pregens";
 import { blankCharacter, migrate } from "../../src/character/record";
 import * as store from "../../src/character/store";

@@ -1,6 +1,6 @@
 import { loadLate } from "../../core/late";
+import { hasMail } from "../../link/inbox";
 import { isNative } from "../../link/native/bridge";
-import { hasMail } from "../../link/suite";
 import { toast } from "../shared/shell";
 
 async function load(): Promise<typeof import("./pressed")> {

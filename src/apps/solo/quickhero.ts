@@ -1,7 +1,7 @@
 // A finished first-level character from two picks, by the 2014 rules.
 import { ABILS } from "../../catalogue/data";
 import type { AbilityKey, SkillId } from "../../catalogue/rows";
-import { idStem } from "../../character/file";
+import { idStem } from "../../character/ids";
 import { blankCharacter } from "../../character/record";
 import type { CharacterRecord, InventoryEntry, SpellBucket, WeaponRow } from "../../character/types";
 import { own } from "../../rules/tables/namemap";

@@ -1,6 +1,6 @@
 // Packs taken in, out and away.
 import type { TextFile } from "../../character/file";
-import { freeCharacterId } from "../../character/file";
+import { freeCharacterId } from "../../character/ids";
 import {
   fail,
   LocalPacks,

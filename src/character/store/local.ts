@@ -2,7 +2,7 @@
 
 import { asText } from "../../core/read";
 import { classLevels, levelNum } from "../charmodel";
-import { freeCharacterId } from "../file";
+import { freeCharacterId } from "../ids";
 import type { CharacterRecord } from "../types";
 import { isRecord } from "../values";
 import {

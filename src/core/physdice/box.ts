@@ -1,6 +1,7 @@
 // The box in which a player types what the real dice show. At most one is open on a page.
 import { el, h } from "../elements";
-import { type DiceSource, fieldRange, layoutFor, type PairOptions, readEntry } from "./entry";
+import type { DiceSource, PairOptions } from "./entry";
+import { fieldRange, layoutFor, readEntry } from "./layout";
 
 /** What the entry box shows and offers. */
 export interface BoxOptions extends PairOptions {

@@ -1,6 +1,7 @@
 // The native shell's messages: what a page may ask it, and what the shell answers and sends by itself.
 import type { DialogOutcome } from "../../core/outcome";
-import { suiteOn, takeInbox } from "../suite";
+import { takeInbox } from "../inbox";
+import { suiteOn } from "../suite";
 import { bridge, isNative, type NativeBridge } from "./bridge";
 
 /** A file's content: text, or a data address of its bytes. */

@@ -1,7 +1,8 @@
 // A character file's text into the store, where nothing is written over unless the player chose that.
 import { loadItems } from "../../../../catalogue/data";
 import { calledNow } from "../../../../character/called";
-import { freeCharacterId, parseCharacterFile } from "../../../../character/file";
+import { parseCharacterFile } from "../../../../character/file";
+import { freeCharacterId } from "../../../../character/ids";
 import { fail, type OnCollision, ok, type StoreResult } from "../../../../character/store";
 import { takenSentence } from "../../../../character/store/capabilities";
 import type { CharacterRecord } from "../../../../character/types";

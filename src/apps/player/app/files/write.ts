@@ -1,7 +1,8 @@
 // Text files out of the app: through the native shell's Save dialog where there is one, else as a download.
 
 import { isCalledById } from "../../../../character/called";
-import { characterFile, idStem, type TextFile } from "../../../../character/file";
+import { characterFile, type TextFile } from "../../../../character/file";
+import { idStem } from "../../../../character/ids";
 import { storeErrorText } from "../../../../character/store";
 import type { CharacterRecord } from "../../../../character/types";
 import type { DialogOutcome, Outcome } from "../../../../core/outcome";

@@ -1,6 +1,7 @@
 // A character of this device as a copy at the table. It only reads the device, and writes at the table what was asked for.
 import { calledNow } from "../../../../character/called";
-import { characterSummary, freeCharacterId } from "../../../../character/file";
+import { characterSummary } from "../../../../character/file";
+import { freeCharacterId } from "../../../../character/ids";
 import {
   type CharacterListing,
   fail,

@@ -1,5 +1,5 @@
 // Which character is open: opening one with all the edits that this phone has of it, and leaving one without losing any.
-import { freeCharacterId } from "../../../../character/file";
+import { freeCharacterId } from "../../../../character/ids";
 import { blankCharacter, migrate, PROVISIONAL_RE } from "../../../../character/record";
 import type { CharacterRecord } from "../../../../character/types";
 import { bus, type CharReason, char, fire, LAST_CHARACTER_KEY, replaceChar, store } from "../app";

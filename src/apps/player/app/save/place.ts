@@ -1,5 +1,5 @@
 // Where a character is stored: a new one, or one that has just got its name, needs an id that nobody has.
-import { freeCharacterId, idStem } from "../../../../character/file";
+import { freeCharacterId, idStem } from "../../../../character/ids";
 import { PROVISIONAL_RE } from "../../../../character/record";
 import type { CharacterRecord } from "../../../../character/types";
 import { LAST_CHARACTER_KEY, store } from "../app";
