@@ -1,9 +1,9 @@
 // A character's sheet: everything the rules derive from its record, worked out anew each time. Pure but for the loading.
 
-import { loadBackgrounds, loadClasses, loadFeats, loadOptionalFeatures, loadRaces } from "../catalogue/data";
 import type { CharacterRecord } from "../character/types";
 import { fightingStylesOf, styleFeatureOf } from "./effects";
 import { encumbranceOf } from "./load";
+import { loadRefs } from "./refs";
 import { spellcastingOf } from "./sheet/casting";
 import { armorClassOf, hitPointsOf, initiativeOf, movementOf } from "./sheet/defence";
 import { featChoicesFor } from "./sheet/featchoices";
@@ -26,21 +26,10 @@ import { classSpellsOf, spellGrantsOf } from "./sheet/spellgrants";
 import { draconicResilience } from "./spellcasting";
 import type { BareSheet, RulesRefs, Sheet, SheetFrame } from "./types";
 
+export { loadRefs } from "./refs";
 export { type GrantFilter, grantFilterParts, grantFilterWords, spellMatchesGrant } from "./sheet/grantfilter";
 export { startGearKey, validate } from "./sheet/issues";
 export { RACE_FEAT_ID, raceGrantFeat, raceGrantsFeat } from "./sheet/racefeat";
-
-/** The catalogue lists for `buildSheet`. Never rejects: a file that did not arrive is an empty list and is tried again next time. */
-export async function loadRefs(): Promise<RulesRefs> {
-  const [classes, races, feats, backgrounds, optfeatures] = await Promise.all([
-    loadClasses(),
-    loadRaces(),
-    loadFeats(),
-    loadBackgrounds(),
-    loadOptionalFeatures(),
-  ]);
-  return { classes, races, feats, backgrounds, optfeatures };
-}
 
 /** Loads the lists and builds the sheet. Rejects only when building does. */
 export async function loadSheet(ch: CharacterRecord): Promise<Sheet>;

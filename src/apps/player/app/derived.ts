@@ -1,6 +1,7 @@
 // The open character as the rules work it out: once after each change, for every screen that shows it.
 import { loadLate } from "../../../core/late";
 import { type Drawn, painted, type Repaint } from "../../../core/repaint";
+import { loadRefs } from "../../../rules/refs";
 import { sheetKey } from "../../../rules/sheetkey";
 import type { RulesRefs, Sheet } from "../../../rules/types";
 import { char, fire, onChar } from "./app";
@@ -51,8 +52,12 @@ export function renewRules(): Promise<boolean> {
 }
 
 async function readRules(): Promise<boolean> {
-  rules ??= await loadLate(() => import("../../../rules/sheet"), "buildSheet");
-  const next = await rules.loadRefs();
+  // Both at once: a slow line has a phone wait for each.
+  const [loaded, next] = await Promise.all([
+    rules ?? loadLate(() => import("../../../rules/sheet"), "buildSheet"),
+    loadRefs(),
+  ]);
+  rules = loaded;
   const isNews = !refs || Object.entries(next).some(([list, rows]) => refs?.[list as keyof RulesRefs] !== rows);
   refs = next;
   if (isNews) made = null;
