@@ -58,7 +58,7 @@ export function restartToast(): void {
 
 /**
  * While a taker is set, toasts without a kind hand it their text and carry the class `rc-dup`, which keeps them out of sight
- * behind the roll card. The card sets itself for the rest of the task that showed it, and takes the class off when it hides.
+ * behind the roll card. The card sets itself for the rest of the task that showed it, and uncovers the toast when it hides.
  */
 export function setToastTaker(take: ((msg: string) => void) | null): void {
   taker = take;

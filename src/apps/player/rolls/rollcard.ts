@@ -38,7 +38,7 @@ export function showRollCard(res: RollResult, kind: RollKind, label: string, act
   acts.append(...buttons);
   if (buttons.length) card.append(acts);
   hideLater();
-  setTimeout(keepPressedInSight, IN_SIGHT); // once the screen has answered the tap
+  laidOut.observe(card);
 
   const head = `${label}: `;
   setToastTaker((msg) => {
@@ -67,7 +67,7 @@ function hide(): void {
   const card = $("rollCard");
   if (hasFocus(card)) cameFrom?.focus({ preventScroll: true });
   if (card?.hidden === false) card.hidden = true; // a browser styles it anew whenever this is set, and every touch comes here
-  $("toast")?.classList.remove("rc-dup"); // it has been hidden behind the card
+  $("toast")?.classList.replace("rc-dup", "uncovered"); // it has been hidden behind the card
 }
 
 /** Hides the card when its time is up, but never under the player's fingers on the keyboard. */
@@ -84,8 +84,6 @@ export function restartAfterThrow(): void {
 
 // ---------------------------------------------------------------- what was pressed
 
-const IN_SIGHT = 60; // ms
-
 let pressed: Element | null = null; // the control that made the roll
 let isLeft = false; // the card shows a roll from before the press
 
@@ -93,14 +91,19 @@ let isLeft = false; // the card shows a roll from before the press
 const CLICKED = 50;
 
 /** Scrolls the row that was pressed out from under the card: the next tap there is meant for it. */
-function keepPressedInSight(): void {
-  const card = $("rollCard");
+function keepPressedInSight(card: HTMLElement): void {
   const row = pressed?.closest(".weapon, .line, .tile, .skill, .entry, .row") ?? pressed;
   const scroller = pressed?.closest(".pane, .sheet-body");
-  if (!card || card.hidden || !row?.isConnected || !scroller) return;
-  const over = row.getBoundingClientRect().bottom - card.getBoundingClientRect().top;
+  if (card.hidden || !row?.isConnected || !scroller) return;
+  const over = row.getBoundingClientRect().bottom - card.offsetTop; // where it will be once it has risen
   if (over > 0) scroller.scrollBy({ top: over + 8 });
 }
+
+/** Runs in the card's first frame, where places are known: asked for at any other time, the browser lays the page out once more. */
+const laidOut = new ResizeObserver(([card]) => {
+  laidOut.disconnect();
+  keepPressedInSight(card!.target as HTMLElement);
+});
 
 // Before the pressed control acts, which may make the next roll.
 document.addEventListener(
