@@ -57,7 +57,7 @@ await onSite(async ({ browser, url }) => {
   await keepHero(page, PREGENS[0]!.sheet);
   await page.goto(url);
   const devtools = await slowDown(page, 4);
-  await devtools.send("Performance.enable");
+  await devtools.send("Performance.enable", { timeDomain: "threadTicks" }); // whatever else this machine is at
   for (const { what, tab, find, after, rest = 2000 } of TAPPED) {
     await tabOf(page, tab).tap();
     await find(page).scrollIntoViewIfNeeded();
