@@ -1,7 +1,7 @@
 // Joining the table that served this page, and bringing characters from this device along.
 
 import { PACK_DEVICE_NOTE } from "../../../catalogue/packs";
-import { calledNow } from "../../../character/called";
+import { calledNow, isCalledById } from "../../../character/called";
 import { displayName } from "../../../character/record";
 import type { CharacterListing, OnCollision } from "../../../character/store";
 import { isStranger } from "../../../core/bus/stranger";
@@ -82,7 +82,8 @@ function uploadCard(open?: (id: string) => void): HTMLElement {
     if (result.ok) {
       const { id: there, character } = result.data;
       const next = open ? [button(`Play ${character.name || displayName(there)}`, () => open(there), "primary")] : [];
-      news.say(`Uploaded "${there}" to ${TABLE_LABEL}. The copy on ${DEVICE_LABEL} is untouched.`, ...next);
+      const called = isCalledById({ id: there, name: character.name }) ? there : character.name;
+      news.say(`Uploaded "${called}" to ${TABLE_LABEL}. The copy on ${DEVICE_LABEL} is untouched.`, ...next);
     } else if (result.code === "collision") {
       if (result.data) both.append(...[result.data.local, result.data.table].map(sideNode));
       news.say(result.error ?? "", ...(result.data ? choices(id, result.data) : []));

@@ -1,6 +1,7 @@
 // Spells from a feat, a species or the Pact of the Tome: what is given, and what the player picks. Drawing stores nothing; a
 // store is made by the first tap.
 import { ABIL_NAMES } from "../../../catalogue/data";
+import type { AbilityKey } from "../../../catalogue/rows";
 import type { CharacterRecord, FeatListPicks, GrantPicks } from "../../../character/types";
 import { isRecord } from "../../../character/values";
 import { el, h, hint } from "../../../core/elements";
@@ -82,6 +83,7 @@ export function grantPickerBox(g: SpellGrant, getStore: () => GrantPicks, opts: 
     const name = `${g.title} spellcasting ability`;
     made.append(
       choiceField("Spellcasting ability", name, [[null, "choose…"], ...choices], g.ability, pick, g.abilityUnset),
+      ...abilityAdvice(s, g.abilityOptions, g.ability),
     );
   } else if (g.abilityInherit) {
     const raised = g.ability ? `: ${ABIL_NAMES[g.ability]}.` : " - choose its +1 above.";
@@ -95,6 +97,20 @@ export function grantPickerBox(g: SpellGrant, getStore: () => GrantPicks, opts: 
   if (g.bonusCantrips?.length) made.append(hint(`Bonus cantrip: ${g.bonusCantrips.join(", ")}.`));
   made.append(...g.picks.map((pick) => pickBlock(g, pick, getStore, opts)));
   return made;
+}
+
+/** Which ability serves best for spells that the class does not give. */
+function abilityAdvice(
+  s: Sheet | undefined,
+  choices: readonly AbilityKey[],
+  chosen: AbilityKey | null | undefined,
+): HTMLElement[] {
+  const { className, abil } = s?.casting ?? {};
+  if (abil && choices.includes(abil)) {
+    const words = `Your ${className} spells use ${ABIL_NAMES[abil]}: choose it here too, and these are as strong.`;
+    return abil === chosen ? [] : [hint(words)];
+  }
+  return chosen ? [] : [hint("These spells are as strong as this ability: take the one that is to be your highest.")];
 }
 
 const bracketed = (words: string) => words && `(${words})`;
@@ -248,11 +264,7 @@ export function featSpellPicker(s: Sheet, fc: FeatSpellsChoice): HTMLElement {
   if (fc.abilityDefaulted) {
     const set = `Not chosen yet - set to ${ABIL_NAMES[ability]}, the ${list || "list"}’s own.`;
     made.append(hint(`${set} Change it if you like.`));
-    const { className, abil } = s.casting ?? {};
-    if (abil && abil !== ability && MENTAL.includes(abil))
-      made.append(
-        hint(`Your ${className} spells use ${ABIL_NAMES[abil]}: choose it here too, and these are as strong.`),
-      );
+    made.append(...abilityAdvice(s, MENTAL, ability));
   } else if (list && !listWord && ed !== "one") {
     made.append(hint(`Casts with ${ability.toUpperCase()}, the ${list}’s ability.`));
   }
