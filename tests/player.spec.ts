@@ -44,6 +44,8 @@ test("alone: a hero opens from the chooser, and a reload brings it back", async 
   expect(asked.filter((what) => what === "to keep the characters")).toHaveLength(1);
   await expect(page.locator("#plates .plate:visible")).toHaveText(["13DC", "+5ATK", "12AC", "8/8HP", "30SPEED"]);
   await expect(page.locator("#hdrSpeedPlate")).toHaveAttribute("aria-label", "Speed 30 ft");
+  await page.locator("#hdrAC").tap();
+  await expect(page.locator("#toast")).toHaveText("AC, armor class: what an attack must roll to hit you");
   await page.reload();
   await expect(page.locator("#hdrHP")).toHaveText("8/8");
   expect(asked.filter((path) => path.startsWith("/api/"))).toEqual([]);

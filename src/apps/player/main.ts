@@ -25,7 +25,7 @@ import {
 } from "./app/header";
 import { hooks, onArmChange, onTemplateChange } from "./app/hooks";
 import { loadCharacter, paintDeviceNote, saveNow } from "./app/save";
-import { sheetOpen } from "./app/sheets";
+import { sheetOpen, toast } from "./app/sheets";
 import { initTabs, intoCharacter, openTab, refreshTabs, type TabId } from "./app/tabs";
 import { firstLoad } from "./main/first";
 import { open, openChooser, screens } from "./main/later";
@@ -66,6 +66,11 @@ followTopbarHeight();
 const plate = $("hdrHPWrap");
 if (plate)
   pressable(plate, "Hit points: open to change").addEventListener("click", () => open((s) => void s.openHitPoints()));
+// A finger finds no tooltip.
+$("plates")?.addEventListener("click", ({ target }) => {
+  const { title } = (target as HTMLElement).closest<HTMLElement>(".plate") ?? {};
+  if (title) toast(title);
+});
 $("charSwitch")?.addEventListener("click", () =>
   openChooser((s) => {
     s.markChooser();

@@ -108,7 +108,7 @@ export function paintSpeed(): void {
   const plate = $("hdrSpeedPlate");
   if (!plate || plate.ariaLabel === words) return; // every token that moves asks
   plate.classList.toggle("slowed", why !== "");
-  plate.title = why && words;
+  plate.title = why ? words : "Speed: how far you can move on your turn";
   plate.ariaLabel = words;
 }
 
