@@ -89,3 +89,17 @@ test("the install files and the licences' notice are there", async ({ open, requ
     expect(size).toBe(icon.sizes);
   }
 });
+
+test("over plain http a page without a network is not left for one that cannot open", async ({ open, table }) => {
+  const page = await open(`http://table.test:${new URL(table.url).port}/player.html`, {
+    expects: [/ERR_INTERNET_DISCONNECTED/],
+  });
+  await page.getByRole("button", { name: "Close" }).click();
+  await page.context().setOffline(true);
+  const said = page.waitForEvent("dialog");
+  const press = page.getByRole("link", { name: "Open Kestrelon Solo" }).click();
+  expect((await said).message()).toContain("cannot open without a connection");
+  await (await said).accept();
+  await press;
+  expect(page.url()).toContain("/player.html");
+});

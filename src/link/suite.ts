@@ -138,12 +138,19 @@ export function go(id: string): boolean {
   }
 }
 
+/** No page opens now, this one neither: there is no network, and over plain http no offline copy. */
+const isStranded = () => navigator.onLine === false && !navigator.serviceWorker;
+
 /** A link that opens a space in place of this page. */
 export function spaceLink(to: SuiteSpace, fromId: string | undefined): HTMLAnchorElement {
   const link = document.createElement("a");
   link.href = pageOf(to);
   link.setAttribute("aria-label", `Open ${to.name}`);
-  link.addEventListener("click", () => markSwitch(fromId, to.id));
+  link.addEventListener("click", (event) => {
+    if (!isStranded()) return markSwitch(fromId, to.id);
+    event.preventDefault();
+    alert(`${to.name} cannot open without a connection. This page stays as it is.`);
+  });
   return link;
 }
 
