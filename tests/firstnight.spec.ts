@@ -161,5 +161,5 @@ test("a new table: a map, two phones, three rounds with cover and a grapple, a r
   await upload(await picture(page, "Hut", 10, 6));
   await expect.poll(() => table.board.map?.base?.cellsAcross).toBe(10);
   const isOn = ({ gx, gy }: { gx: number; gy: number }) => gx > 0 && gx < 10 && gy > 0 && gy < 6;
-  await expect.poll(() => table.board.minis.map(isOn)).toEqual([true, true, true]);
+  await expect.poll(() => table.board.minis.map(isOn)).toEqual([true, true]); // the goblin stays on the last one
 });
