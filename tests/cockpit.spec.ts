@@ -304,7 +304,7 @@ test("a handout, a quest and coins reach a player, and a message comes back", as
   await expect(page.locator(".ck-says")).toHaveCount(0);
 
   await press("What players read");
-  await press("New text");
+  await page.getByLabel("New text").selectOption("Quest");
   await pane.getByLabel("Title").fill("Bring back the tide ledger");
   await pane.getByLabel("Only you read").fill("Oda has it.");
   await press("Share Bring back the tide ledger with the players");

@@ -103,7 +103,7 @@ test("what the DM was writing is there after a reload", async ({ open, table }) 
   const { page, press, ready } = await openCockpit(open, table);
   await press("Story");
   await press("What players read");
-  await press("New text");
+  await page.getByLabel("New text").selectOption("Quest");
   await page.getByLabel("Players read", { exact: true }).pressSequentially("Ask Oda about the bell.");
   await page.reload();
   await ready();

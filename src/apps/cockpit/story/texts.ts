@@ -135,7 +135,12 @@ export function bookPage(w: Cockpit, view: TextsView): Drawn {
     },
   });
   find.value = view.find;
-  const add = button("New", () => open(addText(book, view.section ?? "quests")));
+  const make = (section: Section) => open(addText(book, section));
+  const { section } = view;
+  const kinds = SECTIONS.map(([id]) => [id, id === "wiki" ? "Person, place or thing" : ONE[id]] as const);
+  const add = section
+    ? button("New", () => make(section), "")
+    : dropDown<Section | null>("New text", [[null, "New"], ...kinds], null, (kind) => kind && make(kind));
   add.ariaLabel = "New text";
   return [
     h("div", { class: "ck-page" }, [
