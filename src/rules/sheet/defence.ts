@@ -51,6 +51,17 @@ const isToughness = (trait: string | { name: string }) =>
 
 const hasToughness = (row: RaceRow | SubraceRow | null): boolean => !!row?.traits?.some(isToughness);
 
+/** Hit points that every level brings besides its die: those typed by hand, and those of a feat or the species. */
+export function hitPointsALevel(
+  ch: Pick<CharacterRecord, "hp">,
+  s: Pick<Sheet, "race" | "subrace" | "featNames">,
+): { typed: number; given: number } {
+  return {
+    typed: leadingInt(ch.hp?.bonusPerLevel),
+    given: (holdsFeat(s, "tough") ? 2 : 0) + (hasToughness(s.race) || hasToughness(s.subrace) ? 1 : 0),
+  };
+}
+
 /** Hit dice and hit points. `draconic` is the subclass that gives Draconic Resilience, or null. */
 export function hitPointsOf(
   { ch, warn }: Build,
@@ -63,8 +74,7 @@ export function hitPointsOf(
   const faces = levelDice(ch, s.classEntries, s.level);
   const pool = hitDicePool(faces);
 
-  const typed = leadingInt(ch.hp?.bonusPerLevel);
-  const given = (holdsFeat(s, "tough") ? 2 : 0) + (hasToughness(s.race) || hasToughness(s.subrace) ? 1 : 0);
+  const { typed, given } = hitPointsALevel(ch, s);
   if (given > 0 && typed > 0)
     warn(
       "hpPerLevel",

@@ -8,6 +8,8 @@ import { type Drawn, painted, type Repaint } from "../../../core/repaint";
 import { rulesText } from "../../../reading/typeset";
 import { classOptionSets } from "../../../rules/classoptions";
 import { andList, nameKey } from "../../../rules/grants";
+import { hitPointsALevel } from "../../../rules/sheet/defence";
+import { draconicResilience } from "../../../rules/spellcasting";
 import type { RulesRefs, Sheet } from "../../../rules/types";
 import { tallSheet } from "../app/frame";
 import { closeSheet, sheet, toast } from "../app/sheets";
@@ -198,10 +200,14 @@ function hitPoints(
   }
   const con = s.mods.con ?? 0;
   const gain = `+${Math.max(1, plan.hp + con)} hit points (${plan.hp} ${con < 0 ? "-" : "+"} ${Math.abs(con)} CON)`;
+  const { typed, given } = hitPointsALevel(s.char, s);
+  const isDragon = c.def?.name === "Sorcerer" && draconicResilience(s, s.subclass) !== null;
+  const more = typed + given + Number(isDragon);
+  const besides = more > 0 ? `, and ${more} more as at every level` : "";
   const status = h("p", {
     class: "gain",
     role: "status",
-    text: isRolled ? `rolled ${plan.hp} on the ${die}: ${gain}` : gain,
+    text: `${isRolled ? `rolled ${plan.hp} on the ${die}: ` : ""}${gain}${besides}`,
   });
   return card("Hit points", h("div", { class: "row" }, [average, rolled]), status);
 }
