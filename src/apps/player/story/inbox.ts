@@ -83,6 +83,7 @@ export function initInbox(o: InboxOptions): InboxApi {
   let drawn: HTMLElement | null = null;
   let cameFrom: Element | null = null; // gets the focus back, and with it what is being typed
   let told = ""; // what the button last said
+  const closed = new Set<string>(); // handouts that the player has put away since the page was loaded
 
   const charId = () => getChar()?.id || null;
   const visible = () => visibleIn(readInbox(store, charId()), campaign);
@@ -153,7 +154,10 @@ export function initInbox(o: InboxOptions): InboxApi {
   /** Puts the card on screen away, or with it all that wait. */
   const leave = (isAll: boolean) => {
     const [shown] = queue;
-    if (shown) markRead(store, shown.charId, shown.entry.id);
+    if (shown) {
+      closed.add(shown.entry.id);
+      markRead(store, shown.charId, shown.entry.id);
+    }
     queue = isAll ? [] : queue.slice(1);
     paint();
     refresh();
@@ -242,9 +246,12 @@ export function initInbox(o: InboxOptions): InboxApi {
       if (!owner) return 0;
       const gone = (Array.isArray(revoked) ? revoked : []).filter(isText).map((id) => id.slice(0, ID_MAX));
       keepOnly(({ entry }) => !gone.includes(entry.id));
+      const before = new Set(readInbox(store, owner).map(({ id }) => id));
       const added = seedHandouts(store, owner, list, revoked, campaign);
+      // Read before there was this character: to the player it is no news.
+      const known = [...closed].filter((id) => !before.has(id) && markRead(store, owner, id));
       refresh();
-      return added;
+      return added - known.length;
     },
     setCampaign(id) {
       const next = isText(id) ? id.slice(0, ID_MAX) : "";
