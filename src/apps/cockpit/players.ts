@@ -18,6 +18,9 @@ const ASK_MS = 5000;
 /** In a fight only the order tells who is gone. */
 const ASK_IN_FIGHT_MS = 15_000;
 
+/** A phone that comes, or comes back, has told the table of itself by then. */
+const BACK_MS = 1000;
+
 /** Mounts the panel, which asks for the players every 5 s while it shows. Answers what draws it anew. */
 export function mountPlayers(host: HTMLElement, w: Cockpit): () => void {
   const repaint = painted(host, () => givePart(w) ?? rollsPart(w) ?? draw(w));
@@ -26,6 +29,9 @@ export function mountPlayers(host: HTMLElement, w: Cockpit): () => void {
   const isDue = () => isShown() || (w.desk.board.combat !== null && Date.now() - roster.at >= ASK_IN_FIGHT_MS);
   setInterval(() => isDue() && !document.hidden && void readRoster(w.paint), ASK_MS);
   void readRoster(w.paint);
+  w.bus.on((msg) => {
+    if (msg.t === "hello" && msg.role === "player") setTimeout(() => void readRoster(w.paint), BACK_MS);
+  });
   return repaint;
 }
 

@@ -178,6 +178,7 @@ export function createLink(world: World): Link {
     isLeaving = false;
   });
   world.on("visibilitychange", () => void ping());
+  signals.onReconnect(() => void ping()); // the DM sees at once who is back
 
   return {
     cid: world.cid,
