@@ -314,7 +314,11 @@ export function creatureFor(
   }
   const concOn = ch?.concentration ?? "";
   const cursing = cursingOf(concOn, mini?.id, minis);
-  const creature: CreatureState = { ...(mini ?? { id: `pc:${id}` }), res, slots, pactSlots, concOn, cursing };
+  const creature: CreatureState = {
+    ...(mini ?? { id: `pc:${id}` }),
+    ...{ res, slots, pactSlots, concOn, cursing },
+    ...(ch?.edition === "classic" && { is2014: true }),
+  };
   return atZero(ch) ? { ...creature, conds: downConds(mini?.conds) } : creature;
 }
 

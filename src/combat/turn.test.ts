@@ -151,6 +151,12 @@ test.each<[string, Option, Partial<Turn>, CreatureState, unknown]>([
 test("what the rules only advise against is warned about", () => {
   const check = canUse(turn({ slotSpell: true }), spell(1, [1]), mini());
   expect([check.ok, check.warn]).toEqual([true, "a spell with a slot was already cast this turn (2024: one per turn)"]);
+  const old = { ...mini(), is2014: true as const };
+  const bonus = { ...spell(1, [1]), slot: "bonus" as const };
+  const warned = (left: object, opt = spell(1, [1])) => canUse(turn({ slotSpell: true, ...left }), opt, old).warn;
+  expect(
+    [warned({ bonus: 1 }), warned({ bonus: 0 }), warned({ bonus: 1 }, bonus)].map((warn) => warn.slice(-6)),
+  ).toEqual(["", "(2014)", "(2014)"]);
   const rage = option({ scripted: "rage" });
   expect([mini(), mini({ marks: ["Rage"] })].map((one) => canUse(turn(), rage, one).warn)).toEqual([
     "",

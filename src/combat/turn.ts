@@ -14,6 +14,7 @@ export interface CreatureState
   res?: Record<string, number>; // resource key to uses spent
   slots?: number[]; // spent spell slots, spell level 1 first
   pactSlots?: number[]; // the same for a pact pool of its own
+  is2014?: true; // a character of the 2014 rules
 }
 
 /** What using an option takes; only what applies is there. `spend` takes the first five off the turn, the caller does the rest. */
@@ -124,13 +125,12 @@ export function canUse(
     if (typeof verdict === "string") return refused(verdict);
     Object.assign(cost, verdict);
   }
-  const again = cost.slot !== undefined && turn.slotSpell;
   return {
     ok: true,
     reason: "",
     cost,
-    warn: again
-      ? "a spell with a slot was already cast this turn (2024: one per turn)"
+    warn: cost.slot
+      ? secondSpell(turn, opt, creature)
       : opt.scripted === "rage" && hasMark(creature, "Rage")
         ? "already raging"
         : "",
@@ -138,6 +138,14 @@ export function canUse(
 }
 
 type Creature = CreatureState | null | undefined;
+
+/** What the rules say of another spell with a slot in the same turn; "" where they allow it. */
+function secondSpell(turn: Turn, { slot }: Option, creature: Creature): string {
+  if (!turn.slotSpell) return "";
+  if (!creature?.is2014) return "a spell with a slot was already cast this turn (2024: one per turn)";
+  const isBonus = slot === "bonus" || turn.bonus < 1;
+  return isBonus ? "beside a spell cast as a bonus action only a cantrip can be cast (2014)" : "";
+}
 
 function ability(turn: Turn, opt: Option, creature: Creature): Verdict {
   if (opt.slot === "passive") return "always on - not something to use";

@@ -109,12 +109,16 @@ const IN_VIEW = { gx: 5, gy: 1 };
 
 const isFoe = ({ id, owner }: Mini) => !id.startsWith("pc:") && !owner;
 
-/** The place nearest to the own token from which the next creature to attack is in view. */
+/** The place nearest to the own token from which the next creature to attack is in view, or the next friend to heal. */
 function lookout(opt: Option, own: Mini): GridPoint {
-  const foes = unfogged(board.minis, board.fog).filter(
-    (mini) => isFoe(mini) && !mini.hidden && !mini.defeated && !refusal(opt, own, mini),
+  const heals = opt.kind === "heal";
+  const isMeant = (mini: Mini) => (heals ? !isFoe(mini) && mini.id !== own.id : isFoe(mini) && !mini.defeated);
+  const inRange = unfogged(board.minis, board.fog).filter(
+    (mini) => isMeant(mini) && !mini.hidden && !refusal(opt, own, mini),
   );
-  const next = isKind(opt) ? null : foes.sort((a, b) => distFt(own, a) - distFt(own, b))[0];
+  const hurt = ({ hp = 1, maxHp = 0 }: Mini) => (heals ? Number(hp < maxHp) + Number(hp <= 0) : 0);
+  const first = inRange.sort((a, b) => hurt(b) - hurt(a) || distFt(own, a) - distFt(own, b))[0];
+  const next = heals || !isKind(opt) ? first : null;
   const along = (axis: "gx" | "gy", to: GridPoint) => {
     const way = to[axis] - own[axis];
     return own[axis] + Math.sign(way) * Math.max(0, Math.abs(way) - IN_VIEW[axis]);
