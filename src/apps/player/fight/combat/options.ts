@@ -21,6 +21,11 @@ export interface CharacterOptions {
 /** A weapon's row is the attack, and the reaction card the opportunity attack. */
 const HIDDEN: readonly string[] = ["std:attack", "std:opportunity-attack"];
 
+/** Actions that the 2014 rules do not have, and the name that they have for one. */
+const NEW_IN_2024: readonly (string | undefined)[] = ["influence", "magic", "study"];
+const asIn2014 = (opt: Option): Option[] =>
+  NEW_IN_2024.includes(opt.std) ? [] : [opt.std === "utilize" ? { ...opt, name: "Use an Object" } : opt];
+
 const NOTHING: CharacterOptions = { sheet: null, options: [] };
 
 /** One working-out. Its ticket says which edit it began after: what an edit overtook is nobody's any more. */
@@ -72,7 +77,8 @@ async function work(ch: CharacterRecord): Promise<CharacterOptions> {
   try {
     const spellLookup = (name: string) => spellOf(name, ch);
     const options = sheetOptions(sheet, ch, { spellLookup, computeAttack, featureDice });
-    const offered = options.filter(({ id }) => !HIDDEN.includes(id));
+    const shown = options.filter(({ id }) => !HIDDEN.includes(id));
+    const offered = ch.edition === "classic" ? shown.flatMap(asIn2014) : shown;
     return { sheet, options: offered.flatMap((opt) => (opt.std === "potion" ? potionsOf(ch, opt) : opt)) };
   } catch (failure) {
     console.error("[combat] the options could not be built", failure);
