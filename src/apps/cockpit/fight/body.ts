@@ -128,12 +128,21 @@ function holders(w: Cockpit, mini: Mini, add: (cond: ConditionId, by: string, te
   return h("label", null, [dropDown<string | null>(`Who holds ${mini.name}`, choices, null, pick)]);
 }
 
+/** A creature that goes by its kind's name, and a number. */
+const isNamedByKind = ({ name, monster }: Mini) => !!monster && name.replace(/ \d+$/, "") === monster;
+
+/** Whose names the players learn with this one's: whoever knows one goblin knows them all. */
+const namesakes = (mini: Mini, minis: readonly Mini[]): Mini[] =>
+  isNamedByKind(mini) ? minis.filter((one) => one.monster === mini.monster && isNamedByKind(one)) : [mini];
+
 /** The token itself. */
 export function tokenPart(w: Cockpit, mini: Mini): HTMLElement[] {
   const { desk } = w;
   const set = (text: string, change: Omit<MiniUpdate, "id">) =>
     w.say(desk.commit({ text: `${mini.name} ${text}.`, board: [{ t: "mini:update", id: mini.id, ...change }] }));
   const isHero = charIdOf(mini) !== null;
+  const isNamed = mini.nameShown === true;
+  const kin = namesakes(mini, desk.board.minis);
   const rename = (name: string) => name.trim() && set(`is called ${name.trim()}`, { name: name.trim().slice(0, 40) });
   const remove = () => {
     w.selected = null;
@@ -149,8 +158,13 @@ export function tokenPart(w: Cockpit, mini: Mini): HTMLElement[] {
     ...(isHero
       ? []
       : [
-          check("Players see its name", mini.nameShown === true, (on) =>
-            set(on ? "tells its name" : "keeps its name", { nameShown: on }),
+          check(kin.length > 1 ? "Players see the name of its kind" : "Players see its name", isNamed, (nameShown) =>
+            w.say(
+              desk.commit({
+                text: `${mini.name} ${nameShown ? "tells" : "keeps"} its name.`,
+                board: kin.map(({ id }) => ({ t: "mini:update", id, nameShown })),
+              }),
+            ),
           ),
         ]),
     three(button("Remove it", remove, "small danger")),
