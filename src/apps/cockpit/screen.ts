@@ -10,6 +10,7 @@ import { type Choices, check, oneOf, slider } from "../../core/fields";
 import { followRecording } from "../../core/recording";
 import { type Drawn, painted } from "../../core/repaint";
 import { capital } from "../../core/words";
+import { SCENE_NAMES } from "../../table/ambiance";
 import { stepper } from "../shared/parts";
 import { line, switchable, three, who } from "./parts";
 import { screenPart } from "./players/way";
@@ -30,6 +31,13 @@ const PICTURE = [
   ["motion", "Motion"],
   ["mapTint", "Mood on the map"],
 ] as const;
+
+/** What moves over the board. */
+const AIR: Readonly<Record<keyof BoardState["ambiance"], string>> = {
+  dapple: "Drifting light",
+  motes: "Fireflies",
+  breath: "Slow glow",
+};
 
 const send = (w: Cockpit, ...board: BoardMessage[]) => w.say(w.desk.commit({ board }));
 
@@ -72,7 +80,11 @@ function draw(w: Cockpit, recording: Recording, record: (state: Recording) => vo
     showsChoice(w),
     ...screenPart(w),
     el("h3", null, "Mood"),
-    three(...SCENES.map((v) => switchable(capital(v), v === scene, () => send(w, { t: "scene", v }), "small"))),
+    three(
+      ...SCENES.map((v) =>
+        switchable(capital(SCENE_NAMES[v].toLowerCase()), v === scene, () => send(w, { t: "scene", v }), "small"),
+      ),
+    ),
     line("Tension", stepper(["Less", "More"], doom, tension(-1), tension(1))),
     el("h3", null, "Over the board"),
     check("Whose turn it is", turnStrip, (v) => {
@@ -81,7 +93,7 @@ function draw(w: Cockpit, recording: Recording, record: (state: Recording) => vo
     }),
     three(
       ...AMB_KEYS.map((k) =>
-        switchable(capital(k), ambiance[k], () => send(w, { t: "amb:set", k, v: !ambiance[k] }), "small"),
+        switchable(AIR[k], ambiance[k], () => send(w, { t: "amb:set", k, v: !ambiance[k] }), "small"),
       ),
     ),
     el("h3", null, "Picture"),
