@@ -34,6 +34,7 @@ const GLOBALS = [
   "HTMLElement",
   "Blob",
   "getComputedStyle",
+  "ResizeObserver",
 ] as const;
 
 const openWindow = await bundle<Window>("tests/simulation/window.ts", GLOBALS, {
@@ -345,6 +346,9 @@ export async function makeWorld(seed: number, deviceCount: number, log?: string[
         Math: Object.assign(Object.create(Math), { random: chance }),
         HTMLElement: class {},
         getComputedStyle: () => ({ getPropertyValue: () => "" }),
+        ResizeObserver: function Observer() {
+          return { observe: () => {} };
+        },
         Blob: class {
           text: string;
           constructor([text]: [string]) {
