@@ -120,9 +120,11 @@ test("alone: an edit is stored at once where a closing page could note and write
   });
   await page.reload();
   await page.locator("#hdrHP").getByText(/\d/).waitFor();
+  await earn(page, 1); // shows the page how it stands
+  await expect(page.locator("#charName")).not.toHaveClass(/dirty/);
   await earn(page, 1000);
   await page.reload();
-  await expect.poll(async () => (await openCharacter(page))?.coins.gp).toBe(before + 1000);
+  await expect.poll(async () => (await openCharacter(page))?.coins.gp).toBe(before + 1001);
 });
 
 test("tabs open by press and by swipe, and only those that are there", async ({ open }) => {

@@ -1,5 +1,6 @@
 // Getting a character's edits into the store: when, how often, and what becomes of each answer.
 import { fail, type SaveAnswer, type StoreRefusal, type StoreResult } from "../../../../character/store";
+import { whenIdle } from "../../../../core/idle";
 import { store } from "../app";
 import { writeKey } from "../device";
 import { hooks } from "../hooks";
@@ -36,22 +37,28 @@ const ROUNDS = 6;
 
 // ---------------------------------------------------------------- when
 
-/** What a page notes in the small storage as it closes has about this many characters. */
-const NOTE_SIZE = 100_000;
+/** What a page notes in the small storage as it closes has at least this many characters. */
+const NOTE_SIZE = 20_000;
 
-let isRoomy: boolean | null = null;
+let isRoomy = true;
+let isAsked = isJoined;
 
-/** Whether there is room for that note: asked once a page. */
-function hasRoom(): boolean {
+/** Finds out, once a page and not while a tap waits for it, whether there is room for that note. */
+function askForRoom(life: SaveLifecycle): void {
+  if (isAsked) return;
+  isAsked = true;
   const key = "jwp_room";
-  isRoomy ??= writeKey(key, " ".repeat(NOTE_SIZE)) && writeKey(key, null);
-  return isRoomy;
+  whenIdle(() => {
+    isRoomy = writeKey(key, " ".repeat(NOTE_SIZE)) && writeKey(key, null);
+    if (!isRoomy) void save(life);
+  }, 50);
 }
 
 /** Saves after the pause that follows an edit; at once where a page that closes meanwhile could not note the edit. */
 export function saveSoon(life: SaveLifecycle): void {
   if (life.timer) clearTimeout(life.timer);
-  life.timer = setTimeout(() => void save(life), isJoined || hasRoom() ? PAUSE : 0);
+  life.timer = setTimeout(() => void save(life), isRoomy ? PAUSE : 0);
+  askForRoom(life);
 }
 
 /** Tries again after a while, each time a longer one, unless an edit's own save comes first. */
