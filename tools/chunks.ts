@@ -12,7 +12,7 @@ const LOADS = {
  * The other apps, those that start with the least first. A module lies in the file of the first row that starts with it, so
  * that no app fetches much that only others need. What it imports is in the same file, or in that of a row above.
  */
-const OTHERS = [["connect"], ["display"], ["map"], ["codex"], ["dm", "solo"]];
+const OTHERS = [["connect"], ["display"], ["map"], ["codex"], ["solo"], ["dm"]];
 
 type Graph = Rolldown.ChunkingContext;
 
