@@ -1,7 +1,7 @@
 import type { Page } from "@playwright/test";
 import type { CharacterRecord } from "../src/character/types";
 import { unarmedWeapon } from "../src/combat/attack";
-import { openCockpit, seatHero } from "./cockpit";
+import { fixDice, openCockpit, seatHero } from "./cockpit";
 import { expect, type Open, test } from "./page";
 import { heroOf, playAtTable, squareOn } from "./phones";
 import type { Table } from "./table";
@@ -257,6 +257,38 @@ test("a fight that was begun by mistake is called off, and the phones are left i
   await press("Cancel");
   await expect(phone.locator(".call")).toHaveCount(0);
   await expect(start).toBeDisabled();
+});
+
+test("a blow that killed a hero is undone, and she is up again", async ({ open, table }) => {
+  const { page: phone } = await playAtTable(open, table, heroOf("Ines", [["Wizard", 1]]));
+  const { page, pane, press, place, placeHero } = await openCockpit(open, table);
+  await placeHero("Ines", [10.5, 10.5]);
+  await place("Ogre", [[11.5, 10.5]]);
+  await press("Start the fight");
+  const card = phone.locator(".call");
+  await card.getByRole("button", { name: "Roll", exact: true }).tap();
+  const now = page.locator(".ck-one.now b");
+  await expect(now).toBeVisible();
+  if ((await now.innerText()) === "Ines") await press(/^End turn/);
+  await expect(now).toHaveText(/Ogre/);
+
+  const before = await hitPoints(phone);
+  await fixDice(page, 16);
+  await pane.getByRole("button", { name: /^Greatclub/ }).click();
+  await pane.getByRole("button", { name: /^Roll d20/ }).click();
+  await card.getByRole("button", { name: /^Take \d+ damage/ }).tap();
+  await phone.getByRole("tab", { name: "Fight" }).tap();
+  const dead = phone.getByRole("heading", { name: "You are dead" });
+  await expect(dead).toBeVisible();
+  await expect(page.locator(".ck-one", { hasText: "Ines" })).toContainText("dead");
+
+  await press(/^Undo: Ogre/);
+  await expect(page.getByText(`Ines gets ${before} hit points back`)).toBeVisible();
+  await expect.poll(() => hitPoints(phone)).toBe(before);
+  await expect(dead).toHaveCount(0);
+  await expect(card).toHaveCount(0);
+  const ines = () => table.board.minis.find(({ name }) => name === "Ines");
+  await expect.poll(() => [ines()?.hp, ines()?.conds ?? []]).toEqual([before, []]);
 });
 
 test("a second window takes over from one that is cut off, in the middle of a fight", async ({ open, table }) => {

@@ -102,6 +102,7 @@ function sitDown() {
       told = [];
       return all;
     },
+    hp: () => JSON.parse(texts.get("phone")!).hp as { cur: number; deathSaves?: object },
     spent: () => (JSON.parse(texts.get("phone") ?? '{"slots":[0]}').slots as number[])[0],
   };
 }
@@ -166,6 +167,34 @@ test("a prompt that comes again gets the same answer, also after a reload", asyn
   t.say(accepted("react:1"));
   t.say(accepted("react:1", "applied"));
   expect(t.spent()).toBe(1);
+});
+
+test("a hit that the DM takes back is given back by itself, once; a phone that does not remember it has a card", async () => {
+  const t = sitDown();
+  const hit = (n: number) => t.say({ t: "hit:note", id: `hit:${n}`, kind: "hit", n });
+  const back = (n: number) => t.say({ t: "hit:note", id: `back:${n}`, kind: "heal", n: 20, undoes: `hit:${n}` });
+  hit(999);
+  await t.deal();
+  expect(t.hp()).toMatchObject({ cur: 0, deathSaves: { f: 3 } });
+  await t.reload();
+  t.open("Rook");
+  back(999);
+  expect([t.heard(), t.hp().cur]).toEqual([["hit:ack"], 0]);
+  t.open("Tam");
+  back(999);
+  expect([t.heard(), t.hp()]).toMatchObject([["hit:ack", "hit:ack"], { cur: 20 }]);
+
+  back(1);
+  expect([t.heard(), t.hp().cur]).toEqual([[], 20]);
+  await t.deal();
+  expect([t.heard(), t.hp().cur]).toEqual([["hit:ack"], 40]);
+
+  // Taken back before it was taken, or before it came at all.
+  hit(2);
+  for (const n of [2, 3]) t.say({ t: "hit:note", id: `hit:${n}`, kind: "miss", n: 0, undoes: `hit:${n}` });
+  hit(3);
+  await t.deal();
+  expect([t.heard(), t.hp().cur]).toEqual([[], 40]);
 });
 
 test("a reaction is its character's alone", async () => {

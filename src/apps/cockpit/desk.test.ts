@@ -122,7 +122,7 @@ function sit(isRead = true, edition: Edition = "one") {
       const old = heroes.get("Tam")!;
       const ch = structuredClone(old.ch);
       change(ch);
-      heroes.set("Tam", { ...old, ch });
+      heroes.set("Tam", { ...old, ch, sheet: { ...old.sheet, hpCur: ch.hp.cur ?? old.sheet.hpMax } });
       read("Tam");
     },
     settle: () => {
@@ -288,6 +288,59 @@ test("a hit is told until it is taken, a reaction has its time, and lost concent
   expect(t.desk.answerFor(ask!.id, null)).toBe("");
   expect(t.said("roll:ask-cancel", "mini:update")).toMatchObject([{ conc: false }, { why: "rolled" }]);
   expect(t.desk.answerFor(ask!.id, 20)).toBe("that is over already");
+});
+
+test("a hit that was taken is made good when the DM undoes it, with all that its fall ended", async () => {
+  const t = await fight("goblin");
+  const scimitar = beast("Goblin Warrior").options.find(({ id }) => id === "m:scimitar")!;
+  t.sheet((ch) => Object.assign(ch, { concentration: "Bless" }));
+  t.desk.commit({ board: [{ t: "mini:update", id: "lich", marks: ["Bless"], markBy: { Bless: "pc:Tam" } }] });
+  const state = () => {
+    const [tam, , lich] = t.desk.board.minis;
+    return [tam!.hp, tam!.conds?.map(({ id }) => id) ?? [], tam!.concOn, lich!.marks ?? []];
+  };
+  const before = state();
+  t.dice(15, 3);
+  t.desk.use({ by: "goblin", opt: scimitar, targets: ["pc:Tam"], area: null });
+  t.desk.withdraw(t.said("react:ask")[0]!.id);
+  const ack = (id: string, took: number) => t.hear({ t: "hit:ack", id, charId: "Tam", took });
+  const [hit] = t.said("hit:note");
+  ack(hit!.id, 5);
+  const [ask] = t.said("roll:ask");
+  t.sheet((ch) => {
+    Object.assign(ch.hp, { cur: 0, deathSaves: { s: 0, f: 3 } });
+    delete ch.concentration;
+  });
+  expect(state()).toEqual([0, ["unconscious", "prone"], undefined, []]);
+
+  expect([t.desk.undo(), t.desk.board.combat!.turn!.action]).toEqual(["pc:Tam gets 5 hit points back.", 1]);
+  const [back] = t.said("hit:note");
+  expect(back).toMatchObject({ kind: "heal", n: 5, undoes: hit!.id });
+  await t.wait(6000); // the dead have it too
+  expect(t.said("hit:note")).toMatchObject([{ id: back!.id }]);
+  expect(t.desk.ledger.prompts.find(({ id }) => id === ask!.id)!.over).toBeDefined();
+  ack(back!.id, 5);
+  t.sheet((ch) => {
+    Object.assign(ch.hp, { cur: null, deathSaves: { s: 0, f: 0 } });
+    ch.concentration = "Bless";
+  });
+  expect(state()).toEqual(before);
+  expect(t.desk.undo()).toBe("there is nothing that can be taken back");
+  await t.wait(40_000);
+  expect(t.said("hit:note")).toEqual([]);
+
+  // One that misses is taken back on the phone as well, and one that is taken just then is made good all the same.
+  t.dice(2);
+  t.desk.use({ by: "goblin", opt: scimitar, targets: ["pc:Tam"], area: null });
+  const [missed] = t.said("hit:note");
+  expect([t.desk.undo(), t.said("hit:note")]).toMatchObject(["", [{ id: missed!.id, undoes: missed!.id }]]);
+  t.dice(15, 3);
+  t.desk.use({ by: "goblin", opt: scimitar, targets: ["pc:Tam"], area: null });
+  t.desk.withdraw(t.said("react:ask")[0]!.id);
+  const [late] = t.said("hit:note");
+  expect([t.desk.undo(), t.said("hit:note")]).toMatchObject(["", [{ id: late!.id, kind: "miss" }]]);
+  for (const _ of "twice") ack(late!.id, 5);
+  expect(t.said("hit:note").filter(({ kind }) => kind === "heal")).toMatchObject([{ undoes: late!.id, n: 5 }]);
 });
 
 test("whom the DM leaves out of a spell suffers nothing, and nobody waits any more", async () => {

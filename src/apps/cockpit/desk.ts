@@ -64,7 +64,7 @@ export interface Desk {
   fill: (actId: string, at: number, known: Known) => string; // the DM's word, or dice that were typed
   answerFor: (promptId: string, total: number | null) => string; // a player's roll, typed by the DM or with null rolled here
   withdraw: (promptId: string) => string; // no longer wanted
-  undo: (stepId?: string) => string; // takes a step back; the last one without an id
+  undo: (stepId?: string) => string; // takes a step back, the last one without an id; says what players have back by it
   stop: () => void; // the page closes: hands the lead over and ends its timers
 }
 
@@ -330,7 +330,11 @@ export function createDesk(o: DeskOptions): Desk {
       if (!isAble()) return busy();
       const step = undoable(ledger(), stepId);
       if (!step) return "there is nothing that can be taken back";
-      return commit(keeper.takenBack(step));
+      const deed = keeper.takenBack(step);
+      const refused = commit(deed);
+      if (refused) return refused;
+      for (const { id } of board.minis) if (id.startsWith("pc:")) keeper.follow(id.slice(3));
+      return deed.text ?? "";
     },
     stop: () => {
       keeper.saveLog();

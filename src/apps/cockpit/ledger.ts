@@ -133,8 +133,10 @@ const isKept = ({ waits, over, took }: Prompt) => waits.length > 0 || over !== u
 export function note(l: Ledger, deed: Deed, board: BoardState, now: number): Ledger {
   const acts = put(l.acts, deed.acts);
   const prompts = put(l.prompts, deed.prompts?.filter(isKept));
-  const isGone = ({ over, waits, at }: Prompt) =>
-    over ? now - over.at > KEEP_MS : waits.length === 0 && now - at > 24 * KEEP_MS;
+  const steps = withStep(l, deed, board, now);
+  const undoable = new Set(steps.flatMap(({ told = [], undone }) => (undone ? [] : told.map(({ id }) => id))));
+  const isGone = ({ id, over, waits, at }: Prompt) =>
+    over ? now - over.at > KEEP_MS && !undoable.has(id) : waits.length === 0 && now - at > 24 * KEEP_MS;
   const gone = [...acts.filter(({ state }) => state === "final"), ...prompts.filter(isGone)].map(({ id }) => id);
   const told = (deed.answers ?? []).map((msg): Answer => ({ id: msg.id, at: now, msg }));
   const answers = [...l.answers.filter(({ id }) => !told.some((one) => one.id === id)), ...told];
@@ -144,7 +146,7 @@ export function note(l: Ledger, deed: Deed, board: BoardState, now: number): Led
     acts: acts.filter(({ state }) => state !== "final"),
     prompts: prompts.filter((prompt) => !isGone(prompt)).slice(-PROMPTS_MAX),
     answers: answers.slice(-ANSWERS_MAX),
-    steps: withStep(l, deed, board, now),
+    steps,
     closed: gone.length ? [...new Set([...gone, ...l.closed])].slice(0, CLOSED_MAX) : l.closed,
   };
 }
@@ -159,30 +161,38 @@ function thin(step: Step): Step {
 }
 
 /** What an act comes to once a player has answered is told where it began, when nothing on the board changes with it. */
-function withOutcome(steps: Step[], { text, acts = [] }: Deed): Step[] {
-  if (!text) return steps;
+function withOutcome(steps: Step[], { text = "", acts = [] }: Deed, told: MessageOf<"hit:note">[]): Step[] {
+  if (!text && !told.length) return steps;
   return steps.map((step) => {
     const act = acts.find(({ id }) => step.acts?.includes(id));
-    const bare = `: ${act?.opt.name}.`;
-    if (!act || text.endsWith(bare)) return step;
-    return { ...step, text: step.text.endsWith(bare) ? text : `${step.text} ${text}` };
+    if (!act) return step;
+    const bare = `: ${act.opt.name}.`;
+    const words = !text || text.endsWith(bare) ? step.text : step.text.endsWith(bare) ? text : `${step.text} ${text}`;
+    return { ...step, text: words, ...(told.length && { told: [...(step.told ?? []), ...told] }) };
   });
 }
 
 function withStep({ steps, rev }: Ledger, deed: Deed, board: BoardState, now: number): Step[] {
-  if (!deed.board?.length) return withOutcome(steps, deed);
   const inHand = (deed.acts ?? []).flatMap(({ id, state }) => (state === "final" ? [] : [id]));
+  const told = (deed.prompts ?? []).flatMap(({ msg, over, took }) =>
+    msg.t === "hit:note" && !msg.undoes && !over && took === undefined ? [msg] : [],
+  );
+  const hasBegun = steps.some(({ acts, undone }) => !undone && deed.acts?.some(({ id }) => acts?.includes(id)));
+  const isNew = deed.board?.length || deed.undoes || (deed.text && told.length && !hasBegun);
+  if (!isNew) return withOutcome(steps, deed, told);
+  const did = deed.board ?? [];
   const step: Step = {
     id: `${rev + 1}:${now.toString(36)}`,
     at: Math.max(now, (steps.at(-1)?.at ?? 0) + 1), // so that they keep their order wherever they are merged
     text: deed.text ?? "",
-    did: deed.board,
-    back: lean(inverse(board, deed.board), after(board, deed.board).combat),
+    did,
+    back: lean(inverse(board, did), after(board, did).combat),
     ...(deed.mover && { by: deed.mover }),
     ...(inHand.length && { acts: inHand }),
+    ...(told.length && { told }),
     ...(deed.undoes && { undone: true }),
   };
-  const isOrder = deed.board.some(({ t }) => t === "combat:set");
+  const isOrder = did.some(({ t }) => t === "combat:set");
   const others = steps.map((one) => {
     const kept = isOrder ? thin(one) : one;
     return one.id === deed.undoes ? { ...kept, undone: true as const } : kept;
@@ -225,16 +235,19 @@ export function takeBack({ back }: Step, { combat }: BoardState, rev: number): B
 
 /** The step that Undo takes back next, or the one with that id; null when a later one changed the same. */
 export function undoable(l: Ledger, id?: string): Step | null {
-  const canGo = (step: Step) => step.text !== "" && !step.undone && step.back.length > 0;
+  const canGo = ({ text, undone, back, told }: Step) =>
+    text !== "" && !undone && (back.length > 0 || told !== undefined);
   const at = l.steps.findLastIndex((step) => canGo(step) && (id === undefined || step.id === id));
   const step = l.steps[at];
   if (!step) return null;
   const touched = new Set(step.did.map(subjectAt));
   // A token that has only followed its sheet since then can still leave the board.
   const leaves = step.back.every(({ t }) => t === "mini:del");
+  const follows = (text: string, msg: BoardMessage) =>
+    !text && (leaves || (msg.t === "mini:update" && msg.id.startsWith("pc:"))); // and will again
   const isCovered = l.steps
     .slice(at + 1)
-    .some(({ undone, text, did }) => !undone && !(leaves && !text) && did.some((msg) => touched.has(subjectAt(msg))));
+    .some(({ undone, text, did }) => !undone && did.some((msg) => !follows(text, msg) && touched.has(subjectAt(msg))));
   return isCovered ? null : step;
 }
 

@@ -54,11 +54,13 @@ const over = (p: Prompt, now: number, by: PromptEnd | null, more: Partial<Prompt
 
 /** Takes an answer. A second one to a prompt that is over changes nothing, but for an amount after "Not now". */
 export function hear(p: Prompt, msg: PromptReply, scene: Scene, now: number): Heard {
-  // A hit may have been taken just as the DM took it back.
-  if (p.over?.by?.t === "hit:note" && msg.t === "hit:ack" && msg.took > 0)
-    return { deed: { prompts: [{ ...p, took: msg.took }] } };
-  if (p.over) return { deed: {} };
   const asked = p.msg;
+  // A hit may have been taken just as the DM took it back.
+  if (p.over?.by?.t === "hit:note" && asked.t === "hit:note" && msg.t === "hit:ack" && msg.took > 0 && !p.took) {
+    const taken = { ...p, took: msg.took, lost: lossOf(asked.charId, msg.took, scene) };
+    return { deed: { prompts: hurts(asked) ? [taken, makeGood(taken, asked, now)] : [taken] } };
+  }
+  if (p.over) return { deed: {} };
   if (asked.t === "roll:ask" && msg.t === "roll:report") {
     return rolled(p, asked, { total: msg.total, faces: msg.rolls }, null, scene, now);
   }
@@ -96,11 +98,7 @@ export function end(
     if (total !== undefined) return rolled(p, asked, { total, faces: [] }, by, scene, now);
     return { deed: { prompts: [over(p, now, by)] }, ...(canLeaveOut(p) && { known: { out: true } }) };
   }
-  if (asked.t === "hit:note" && asked.kind === "hit") {
-    const { t, id, charId, src, from } = asked;
-    const missed: PromptEnd = { t, id, charId, kind: "miss", n: 0, ...(src && { src }), ...(from && { from }) };
-    return { deed: { prompts: [over(p, now, missed)] } };
-  }
+  if (asked.t === "hit:note" && hurts(asked)) return { deed: { prompts: [recalled(p, asked, now)] } };
   if (asked.t !== "react:ask") return { deed: { prompts: [over(p, now, null)] } };
   return { deed: unused(p, asked, now), ...(p.act && { known: { reacted: null } }) };
 }
@@ -159,14 +157,56 @@ export function rolledSeats(list: readonly Prompt[]): Seat[] {
 
 // ---------------------------------------------------------------- hits and reactions
 
+const hurts = ({ kind }: MessageOf<"hit:note">) => kind === "hit" || kind === "save";
+
+/** A note that nobody has to take any more. What the phone knows of it goes too. */
+function recalled(p: Prompt, { t, id, charId, src, from }: MessageOf<"hit:note">, now: number): Prompt {
+  const source = { ...(src && { src }), ...(from && { from }) };
+  return over(p, now, { t, id, charId, kind: "miss", n: 0, undoes: id, ...source });
+}
+
+/** What a hit costs its character, whose token still shows the sheet before it. Temporary hit points go first. */
+function lossOf(charId: string, amount: number, scene: Scene): NonNullable<Prompt["lost"]> {
+  const { hp = amount, temp = 0 } = tokenOf(charId, scene) ?? {};
+  return { hp: Math.min(hp, Math.max(0, amount - temp)), temp: Math.min(amount, temp) };
+}
+
+/**
+ * What gives back a hit that was taken. A phone that remembers it gives all of it back by itself, any other one has a heal to
+ * take.
+ */
+function makeGood({ lost, took = 0 }: Prompt, { t, id, charId, src }: MessageOf<"hit:note">, now: number): Prompt {
+  const { hp, temp } = lost ?? { hp: took, temp: 0 };
+  const given = !hp && temp ? { kind: "temp" as const, n: temp } : { kind: "heal" as const, n: hp };
+  const back = { t, id: id.replace("hit:", "back:"), charId, ...given, undoes: id };
+  return { id: back.id, at: now, msg: { ...back, src: `taken back: ${src ?? "a hit"}`.slice(0, 60) }, waits: [charId] };
+}
+
+/** Takes back what a player was told, `p` as far as it is known. What was taken already is made good, or stays by its words. */
+export function untell(msg: MessageOf<"hit:note">, p: Prompt | undefined, name: string, now: number): Deed {
+  if (!p) return { prompts: [recalled({ id: msg.id, at: now, msg, waits: [] }, msg, now)] };
+  if (!p.over) return { prompts: [recalled(p, msg, now)] };
+  if (!p.took || p.over.by) return {};
+  if (!hurts(msg)) return { text: `${name} keeps the ${p.took}${msg.kind === "temp" ? " temporary" : ""} hit points.` };
+  const back = makeGood(p, msg, now);
+  return { text: `${name} gets ${backWords(back)}.`, prompts: [back] };
+}
+
+/** What a character gets for a hit that was undone. */
+export function backWords({ msg }: Prompt): string {
+  if (msg.t !== "hit:note" || !msg.n) return "the death save back";
+  return `${msg.n} ${msg.kind === "temp" ? "temporary " : ""}hit point${msg.n === 1 ? "" : "s"} back`;
+}
+
 /** "Not now" puts a hit off. Damage that was taken endangers concentration. */
 function took(p: Prompt, { kind, n, charId }: MessageOf<"hit:note">, amount: number, scene: Scene, now: number): Deed {
   if (amount <= 0 && n > 0) return p.took === 0 ? {} : { prompts: [{ ...p, waits: [], took: 0 }] };
-  const prompts = [over(p, now, null, { took: amount })];
   const isHurt = amount > 0 && (kind === "hit" || kind === "save");
+  const lost = isHurt && { lost: lossOf(charId, amount, scene) };
+  const prompts = [over(p, now, null, { took: amount, ...lost })];
   if (isHurt && tokenOf(charId, scene)?.conc) {
     const words = { charId, kind: "concentration" as const, label: "Concentration", ability: "con" };
-    prompts.push(askRoll(words, { dc: concDC(amount) }, now));
+    prompts.push({ ...askRoll(words, { dc: concDC(amount) }, now), after: p.id });
   }
   return { prompts };
 }
@@ -239,7 +279,7 @@ export function stale(list: readonly Prompt[], scene: Scene, now: number, hasEnd
   return open.filter(({ id, at, msg, waits }, i) => {
     if (msg.t === "react:ask") return now > at + REACT_MS + LATE_MS;
     if (msg.t === "rest:call") return waits.every((charId) => isDead(charId) || isCalled(charId, open.slice(i + 1)));
-    if (msg.t === "hit:note") return msg.kind === "heal" && isDead(msg.charId);
+    if (msg.t === "hit:note") return msg.kind === "heal" && !msg.undoes && isDead(msg.charId);
     if (msg.kind === "concentration") return tokenOf(msg.charId, scene)?.conc !== true;
     if (msg.kind !== "death" && msg.kind !== "initiative") return false;
     return unneeded.has(id) || (msg.kind === "death" && hasEnded) || isAgain(msg, open.slice(i + 1));

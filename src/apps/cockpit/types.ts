@@ -153,6 +153,8 @@ export interface Prompt {
   ends?: ConditionId; // the condition that a successful save ends
   waits: string[]; // character ids that have not answered
   took?: number; // what the phone took of a hit or heal; 0 for "Not now", which a later amount replaces
+  lost?: { hp: number; temp: number }; // of it, the hit points, and the temporary ones that there were if any went
+  after?: string; // id of the hit that endangers the concentration which this asks for
   total?: number; // of the roll that was asked for
   over?: { at: number; by: PromptEnd | null }; // when and how it ended; kept ten minutes to repeat a lost end
 }
@@ -203,6 +205,7 @@ export interface Step {
   back: BoardMessage[]; // what takes it back
   by?: string; // token id of who moved, for the phone's "Undo move"
   acts?: string[]; // ids of acts that it left in hand
+  told?: MessageOf<"hit:note">[]; // what players were told with it
   undone?: true; // it was taken back, or took something back
 }
 

@@ -235,9 +235,9 @@ function direct(run: Run): void {
   if (!desk.leads()) return;
   const { combat, minis } = desk.board;
   judge(run, desk);
-  // What a goblin did, the DM may take back; a hit that was told stays with its player.
+  // What a goblin did, the DM may take back. A hit that was taken by then is made good.
   const last = undoable(desk.ledger);
-  if (last && !last.acts && /^g\d(?:[,:]| moves)/.test(last.text) && chance.is(0.1)) desk.undo(last.id);
+  if (last && (!last.acts || last.told) && /^g\d(?:[,:]| moves)/.test(last.text) && chance.is(0.1)) desk.undo(last.id);
   const mini = minis.find(({ id }) => id === combat?.order[combat.turnIdx]?.miniId);
   if (!combat || !mini) return;
   const roll = chance.below(100);
@@ -408,7 +408,11 @@ async function faults(run: Run): Promise<string[]> {
     );
 
     // What was suffered.
-    const due = [...notes.values()].filter(({ charId, kind }) => charId === ch.id && kind !== "miss");
+    // A hit that was taken just as the DM took it back is a miss by now, and was made good.
+    const isMissed = (id: string | undefined) => notes.get(id ?? "")?.kind === "miss";
+    const due = [...notes.values()].filter(
+      ({ id, charId, undoes }) => charId === ch.id && !isMissed(id) && !isMissed(undoes),
+    );
     const change = due.reduce((sum, { kind, n }) => sum + (kind === "heal" ? n : -n), 0);
     check(`hit points of ${ch.id}`, stored.hp.cur, HP_AT_START + change);
     check(

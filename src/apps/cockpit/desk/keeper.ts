@@ -11,7 +11,8 @@ import { isBlow, struckAnew } from "../judge/anew";
 import { COUNTERS, needOf } from "../judge/needs";
 import { cutOff, mergeLedgers, note, takeBack, undoable } from "../ledger";
 import { after, subjectAt, trial } from "../ledger/changes";
-import { due, end, type Heard, stale } from "../prompts";
+import { regained } from "../ledger/regained";
+import { due, end, type Heard, stale, untell } from "../prompts";
 import { roll } from "../roll";
 import { endConcentration, mirror } from "../turns";
 import type { Act, Deed, Ledger, Prompt, Scene, Stance, Step } from "../types";
@@ -122,7 +123,7 @@ export function createKeeper(
     keep(note(ledger, done, before(messages), now()));
     for (const msg of messages) copy(msg);
     for (const msg of deed.answers ?? []) copy(msg);
-    for (const prompt of deed.prompts ?? []) repeat(prompt, false);
+    for (const prompt of new Map(deed.prompts?.map((one) => [one.id, one])).values()) repeat(prompt, false);
     return "";
   }
 
@@ -300,6 +301,7 @@ export function createKeeper(
 
   /** A token follows its character's sheet. That is nothing to take back. */
   function follow(charId: string): void {
+    for (const { step, board: back } of regained(ledger, charId, scene())) commit({ board: back, undoes: step.id });
     const { text: _, ...deed } = mirror(charId, scene());
     commit(deed);
   }
@@ -341,12 +343,24 @@ export function createKeeper(
     const inHand = ledger.acts.filter((act) => acts.includes(act.id) && act !== but);
     return joined(
       ...inHand.map((act) => told(dropped(act, "the DM took it back"), "the DM took it back", true)),
-      ...toldOf(but).map(recalled),
+      ...(step.told ?? []).flatMap(untold),
       {
         board: undone,
         undoes: id,
       },
     );
+  }
+
+  /** Takes back what a player was told, and asks no longer for the concentration that it endangered. */
+  function untold(msg: MessageOf<"hit:note">): Deed[] {
+    const { prompts } = ledger;
+    if (prompts.some((one) => one.msg.t === "hit:note" && one.msg.undoes === msg.id)) return []; // with a later step
+    const p = prompts.find(({ id }) => id === msg.id);
+    const asks = prompts.filter(({ after: hit, over }) => hit === msg.id && !over);
+    return [
+      untell(msg, p, nameOf(`pc:${msg.charId}`), now()),
+      ...asks.map((one) => end(one, "cancel", scene(), now()).deed),
+    ];
   }
 
   /** The hits that players have still to take of a blow. */

@@ -8,7 +8,7 @@ import { namedLine } from "../../shared/parts";
 import { REACT_MS } from "../ask";
 import { verdict } from "../judge/suffer";
 import { three, two, who } from "../parts";
-import { canLeaveOut, passOver, rollFor } from "../prompts";
+import { backWords, canLeaveOut, passOver, rollFor } from "../prompts";
 import { nameAt, phoneOf, roster } from "../roster";
 import type { Act, Cockpit, Prompt } from "../types";
 import { rollFor as rollInitiative } from "./begin";
@@ -22,10 +22,12 @@ const nameOf = (w: Cockpit, charId: string) =>
   "A player";
 
 /** What a player has still to do, in words. */
-function wordsOf({ msg, at, took }: Prompt): string {
+function wordsOf(p: Prompt): string {
+  const { msg, at, took } = p;
   if (msg.t === "roll:ask") return `${askWords(msg)}: has the request`;
   if (msg.t === "react:ask") return `may react, ${Math.max(0, Math.ceil((at + REACT_MS - Date.now()) / 1000))} s left`;
   if (msg.t === "rest:call") return `has not taken the ${msg.kind} rest yet`;
+  if (msg.undoes) return `gets ${backWords(p)} as soon as the phone hears of it`;
   const { kind, n, type, src, cond } = msg;
   const what =
     kind === "heal"
@@ -166,8 +168,12 @@ export function passAbsent({ desk }: Cockpit): void {
 
 /** What became of the rolls that the DM asked for, the newest first. */
 export function rolledLately(w: Cockpit): { at: number; name: string; words: string }[] {
-  return w.desk.ledger.prompts.flatMap(({ msg, total, over, dc, took }) => {
+  return w.desk.ledger.prompts.flatMap((p) => {
+    const { msg, total, over, dc, took } = p;
     if (!over) return [];
+    if (msg.t === "hit:note" && msg.undoes) {
+      return [{ at: over.at, name: nameOf(w, msg.charId), words: `has ${backWords(p)}: the hit was undone` }];
+    }
     if (msg.t === "hit:note" && took) {
       const what = msg.kind === "heal" ? " hit points back" : msg.kind === "temp" ? " temporary hit points" : "";
       return [{ at: over.at, name: nameOf(w, msg.charId), words: `took ${took}${what} on the phone` }];

@@ -28,10 +28,11 @@ import {
   tempText,
   tookText,
 } from "./hitnote";
-import { keepNews } from "./news";
+import { dropNews, keepNews } from "./news";
+import { giveBack, knowsHurt, rememberHurt } from "./undone";
 
 let queue: HitNote[] = []; // to be taken, for any character of this device, oldest first
-let steady: HitNote[] = []; // of characters that are not open yet: no more death saves
+let untapped: HitNote[] = []; // what needs no tap, of characters that are not open yet
 const later = new Set<string>(); // ids of those that were put away, which are in the queue too
 let owner = ""; // id of the character whose put-away notes were read
 let isWorking = false; // one is being taken
@@ -73,21 +74,23 @@ function finish(note: HitNote, took: number): void {
 function hear(msg: BusMessage): void {
   const note = msg.t === "hit:note" ? cleanNote(msg) : null;
   if (!note) return;
-  if (note.kind === "stable") {
-    makeStable(note);
+  if (needsNoTap(note)) {
+    takeUntapped(note);
     return;
   }
+  const isRecalled = note.undoes === note.id;
+  if (isRecalled) dropNews(note.id);
   if (answerAgain(note.charId, note.id)) return;
-  if (queue.some(({ id }) => id === note.id)) {
-    if (note.kind === "miss") recall(note);
-    return;
-  }
+  const isQueued = queue.some(({ id }) => id === note.id);
+  if (isRecalled || (isQueued && note.kind === "miss")) recall(note);
+  if (isRecalled || isQueued) return;
   const words = noteText(note);
   if (!words?.card) {
-    keepAnswer(note.charId, note.id, null);
+    if (note.undoes) answer(note, 0);
+    else keepAnswer(note.charId, note.id, null);
     if (isOpenChar(note) && words?.toast) {
       toast(words.toast);
-      keepNews(words.toast);
+      keepNews(note.id, words.toast);
     }
     return;
   }
@@ -109,14 +112,25 @@ function recall(note: HitNote): void {
   paint();
 }
 
-function makeStable(note: HitNote): void {
-  const waits = steady.some(({ id }) => id === note.id);
+/** Nobody has to agree to being stable, or to a hit that never was. */
+const needsNoTap = ({ kind, charId, undoes }: HitNote) =>
+  kind === "stable" || (kind !== "miss" && undoes !== undefined && knowsHurt(charId, undoes));
+
+function takeUntapped(note: HitNote): void {
+  const waits = untapped.some(({ id }) => id === note.id);
   if (!isOpenChar(note)) {
-    if (!waits) steady.push(note);
+    if (!waits) untapped.push(note);
     return;
   }
-  steady = steady.filter(({ id }) => id !== note.id);
+  untapped = untapped.filter(({ id }) => id !== note.id);
   if (answerAgain(note.charId, note.id)) return;
+  if (note.undoes) {
+    const words = giveBack(note.undoes);
+    answer(note, note.n);
+    toast(words);
+    keepNews(note.id, words);
+    return;
+  }
   const isNews = applyStable();
   answer(note, 0);
   if (isNews) toast(noteText(note)?.toast ?? "");
@@ -138,7 +152,7 @@ function dropDead(): void {
 function wordsFor(note: HitNote): CardText | null {
   const down = typeof char?.hp?.cur === "number" && char.hp.cur <= 0;
   if (note.kind === "temp") return tempText(note);
-  if (note.kind === "heal") return healText(note, { down, dead: isDead(char) });
+  if (note.kind === "heal") return healText(note, { down, dead: isDead(char) && !note.undoes });
   const mini = findById(board.minis, `pc:${note.charId}`);
   return noteText(note, down, mini && conditionsOf(mini).map(({ id }) => id.toLowerCase()));
 }
@@ -227,11 +241,13 @@ function apply(note: HitNote, n: number, s: Sheet | null, endures: SheetResource
     finish(note, n);
     toast(tempTakenText(n, taken));
   } else if (note.kind === "heal") {
+    if (note.undoes && char?.hp.deathSaves) char.hp.deathSaves.f = 0; // whoever died of that hit did not
     const healed = takeHealing(n, hpBounds(s));
     if (healed && !healed.dead) finish(note, n);
     toast(healedText(n, healed), healed?.dead ? "bad" : undefined);
   } else {
-    const taken = takeDamage(n, { ...hpBounds(s), crit: note.crit, endures });
+    const bounds = hpBounds(s);
+    const taken = rememberHurt(note.id, bounds, endures, () => takeDamage(n, { ...bounds, crit: note.crit, endures }));
     finish(note, n);
     toast(`${tookText(n, taken, char)}${endures ? ` - ${endures.name}: you keep 1 hit point` : ""}`);
   }
@@ -248,7 +264,7 @@ function followChar(): void {
     for (const note of missing) later.add(note.id);
     queue = [...missing, ...queue];
   }
-  for (const note of steady.filter(isOpenChar)) makeStable(note);
+  for (const note of untapped.filter(isOpenChar)) takeUntapped(note);
   paint();
 }
 

@@ -25,6 +25,7 @@ export interface HitNote {
   half: boolean; // half damage on a save
   ability: AbilityKey | ""; // the save's
   cond: string; // conditions added, separated by commas; only for a hit and a save
+  undoes?: string; // id of the note that the DM takes back
 }
 
 /** The words for a note. */
@@ -49,6 +50,7 @@ export function cleanNote(msg: unknown): HitNote | null {
   if (typeof r.charId !== "string" || !r.charId) return null;
   const counted = kind !== "miss" && typeof r.n === "number" && Number.isFinite(r.n);
   const ability = text(r.ability, 24).slice(0, 3).toLowerCase();
+  const undoes = text(r.undoes, 40);
   return {
     id: r.id,
     charId: r.charId,
@@ -62,6 +64,7 @@ export function cleanNote(msg: unknown): HitNote | null {
     half: r.half === true,
     ability: ABILS.find((known) => known === ability) ?? "",
     cond: kind === "miss" || kind === "heal" || kind === "temp" ? "" : text(r.cond, 60),
+    ...(undoes && { undoes }),
   };
 }
 

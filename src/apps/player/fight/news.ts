@@ -5,6 +5,7 @@ import { board, char } from "../app/app";
 
 /** One line. */
 export interface News {
+  id: string; // of the note that it tells
   charId: string; // whose
   text: string;
   at: number; // when it came, ms since the epoch
@@ -24,9 +25,16 @@ export function onNews(fn: () => void): void {
 const turnOf = ({ round, turnIdx, order }: BoardCombat) => round * order.length + turnIdx;
 
 /** Keeps a line; nothing outside a fight. */
-export function keepNews(text: string): void {
+export function keepNews(id: string, text: string): void {
   if (!board.combat?.active || !char) return;
-  kept = [...kept, { charId: char.id, text, at: Date.now(), turn: turnOf(board.combat) }].slice(-LISTED);
+  kept = [...kept, { id, charId: char.id, text, at: Date.now(), turn: turnOf(board.combat) }].slice(-LISTED);
+  for (const fn of listeners) fn();
+}
+
+/** Drops the line of a note that the DM has taken back. */
+export function dropNews(id: string): void {
+  if (!kept.some((one) => one.id === id)) return;
+  kept = kept.filter((one) => one.id !== id);
   for (const fn of listeners) fn();
 }
 

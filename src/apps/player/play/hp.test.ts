@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { blankCharacter } from "../../../character/record";
 import type { CharacterRecord, HitPoints } from "../../../character/types";
 import { parseDice, rollWith } from "../../../core/dice/rolls";
-import { countSave, giveTemp, heal, hurt, steady } from "./hp/rules";
+import { bodyOf, countSave, giveTemp, heal, hurt, steady, unhurt } from "./hp/rules";
 
 const hero = (hp: Partial<HitPoints>, more: Partial<CharacterRecord> = {}): CharacterRecord => {
   const blank = blankCharacter("Vex");
@@ -36,6 +36,28 @@ test.each([
     cur,
     conc: cur ? "save" : "ended",
   });
+});
+
+// the character before a hit and its damage, what came since then, and what is left when the hit is taken back
+test.each([
+  ["no more than was lost", { cur: 5, temp: 4 }, 12, {}, { cur: 5, temp: 4 }, [undefined, undefined]],
+  ["death by massive damage", { cur: 5, ...saves(0, 0) }, 60, {}, { cur: 5 }, [0, 0]],
+  ["three saves failed after the fall", { cur: 5 }, 9, saves(1, 3), { cur: 5 }, [0, 0]],
+  ["the third failed save", { cur: 0, ...saves(1, 2) }, 1, {}, { cur: 0 }, [1, 2]],
+  ["the end of stability", { cur: 0, ...saves(3, 1) }, 1, {}, { cur: 0 }, [3, 1]],
+  ["healed since then", { cur: 9 }, 6, { cur: 13 }, { cur: 19 }, [undefined, undefined]],
+  ["never above the maximum", { cur: 15 }, 6, { cur: 18 }, { cur: 20 }, [undefined, undefined]],
+  ["more temporary hit points since then", { cur: 9, temp: 5 }, 3, { temp: 8 }, { cur: 9, temp: 8 }, []],
+])("a hit taken back: %s", (_, hp, n, since, left, after) => {
+  const c = hero(hp, { concentration: "Bless" });
+  const was = bodyOf(c, { max: 20 });
+  hurt(c, n, { max: 20 });
+  const made = bodyOf(c, { max: 20 });
+  Object.assign(c.hp, since);
+  unhurt(c, was, made, { max: 20 });
+  expect(c.hp).toMatchObject(left);
+  if (after.length) expect(tally(c)).toEqual(after);
+  expect(c.concentration).toBe(hp.cur ? "Bless" : undefined);
 });
 
 test("a critical hit on one who is down fails two death saves", () => {

@@ -82,6 +82,34 @@ export function hurt(
   return { took, soaked, cur: hp.cur ?? 0, massive, deathFails: fails, conc, dc, death: wasDead ? "" : kills };
 }
 
+/** What a hit can change of a character. */
+export interface Body {
+  cur: number; // hit points
+  temp: number;
+  saves: DeathSaves;
+  concentration: string; // "" for none
+}
+
+export const bodyOf = (c: CharacterRecord, o: HpBounds): Body => ({
+  cur: currentHp(c, o),
+  temp: wholeNumber(c.hp?.temp, 0),
+  saves: deathSaves(c),
+  concentration: c.concentration ?? "",
+});
+
+/** Gives back what a hit made of a body, death included. What has come since then stays. */
+export function unhurt(c: CharacterRecord, was: Body, made: Body, o: HpBounds): void {
+  const hp = hpOf(c);
+  const { cur, temp, saves } = bodyOf(c, o);
+  hp.cur = Math.min(maxOf(o), cur + Math.max(0, was.cur - made.cur));
+  hp.temp = Math.max(temp, Math.min(was.temp, temp + was.temp - made.temp));
+  const isSame = saves.s === made.saves.s && saves.f === made.saves.f;
+  const fails = Math.max(0, made.saves.f - was.saves.f);
+  const before = isSame ? was.saves : { s: saves.s, f: Math.max(0, saves.f - fails) };
+  if (hp.deathSaves) hp.deathSaves = hp.cur > 0 ? { s: 0, f: 0 } : before;
+  if (was.concentration && !c.concentration && hp.cur > 0) c.concentration = was.concentration;
+}
+
 /** Heals, unless the character is dead. */
 export function heal(c: CharacterRecord, n: number, o: HpBounds): HealingTaken {
   const before = currentHp(c, o);
