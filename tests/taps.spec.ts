@@ -75,6 +75,28 @@ test("a double tap pays once, wherever something is spent", async ({ open, table
   expect(heard("act:req")).toHaveLength(1);
   expect(heard("turn:end")).toHaveLength(0);
   expect((await now()).hp.hdSpent).toBe(1);
+
+  // A card goes by itself, just before the tap on its button.
+  await dm.say({ t: "roll:ask", id: "roll:late", charId: id, kind: "initiative", label: "Initiative" });
+  await named(page, "Roll").tap();
+  const isPressed = await named(page, "Done").evaluate((done) => {
+    const { x, y } = done.getBoundingClientRect();
+    const at = { clientX: x + 9, clientY: y + 9 };
+    return new Promise<boolean>((tell) => {
+      new MutationObserver((_, observer) => {
+        if (done.isConnected) return;
+        observer.disconnect();
+        const under = document.elementFromPoint(at.clientX, at.clientY)!;
+        let isHeard = false;
+        under.addEventListener("click", () => {
+          isHeard = true;
+        });
+        under.dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1, ...at }));
+        tell(isHeard);
+      }).observe(document.body, { childList: true });
+    });
+  });
+  expect(isPressed).toBe(false);
   await dm.say({ t: "combat:set", combat: null });
 
   const alone = await playAlone(open, "Torva", { at: "/kit.html" });

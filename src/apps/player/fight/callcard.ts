@@ -1,7 +1,7 @@
 // A prompt of the DM's, as a dialog over whatever tab is open. Which of them has the screen, the arbiter says.
 import { h } from "../../../core/elements";
 import { soon, undisturbed } from "../../../core/repaint";
-import { once } from "../../../core/taps";
+import { leaving, once } from "../../../core/taps";
 
 /** What a card shows. */
 export interface CallContent {
@@ -62,6 +62,7 @@ export function callCard(): CallCard {
 
   return {
     show(content) {
+      if (shown && shown.title !== content.title) leaving(box);
       shown = content;
       if (root.isConnected) {
         drawAgain();
@@ -75,6 +76,7 @@ export function callCard(): CallCard {
     hide() {
       shown = null;
       if (!root.isConnected) return;
+      leaving(box);
       const hadFocus = root.contains(document.activeElement);
       root.remove();
       if (hadFocus && cameFrom instanceof HTMLElement && cameFrom.isConnected) cameFrom.focus({ preventScroll: true });
