@@ -265,7 +265,7 @@ test("a round against the DM's desk: a reaction, a hit, an attack, a move taken 
   await expect(line).toContainText("Undo move - you are back where you stood, with the feet.");
   await pane.getByRole("button", { name: "End my turn" }).tap();
   await pane
-    .getByRole("button", { name: "End turn? You still have your bonus action, 30 ft of movement - tap again" })
+    .getByRole("button", { name: "End turn? You still have 30 ft of movement - tap again" })
     .tap();
   await expect(line).toContainText("End my turn - your turn ended.");
   await expect(page.locator("#turnBar")).toContainText("You're up next");

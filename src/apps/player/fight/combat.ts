@@ -135,14 +135,14 @@ const END_CONFIRM_MS = 3000;
 
 let armedUntil = 0; // for the character that was open then
 
-/** What the character has not used yet; nothing counts for one at 0 hit points, nor where none of it is of any use. */
+/** What the character can still use; nothing counts for one at 0 hit points, nor a bonus action that it has nothing for. */
 function leftWords({ turn, options, creature, mine }: FightNow, down: DownState | null): string[] {
+  if (down) return [];
   const feet = feetLeft(turn);
-  const hasBonus = () => rowsFor(options, turn, creature, "bonus", mine).some(({ ok }) => ok);
-  if (down || !(turn.action + turn.attacks > 0 || feet > 0 || hasBonus())) return [];
+  const hasBonus = turn.bonus > 0 && rowsFor(options, turn, creature, "bonus", mine).some(({ ok }) => ok);
   return [
     ...(turn.action + turn.attacks > 0 ? ["your action"] : []),
-    ...(turn.bonus > 0 ? ["your bonus action"] : []),
+    ...(hasBonus ? ["your bonus action"] : []),
     ...(feet > 0 ? [`${feet} ft of movement`] : []),
   ];
 }
