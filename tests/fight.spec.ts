@@ -179,12 +179,17 @@ test("damage that was put off is counted, kept and taken", async ({ open, table,
     });
   const card = page.getByRole("dialog", { name: /^You were hit/ });
   const hp = await page.locator("#hdrHP").textContent();
-  for (const n of [8, 5]) {
+  const undo = (note: string) =>
+    dm.say({ t: "hit:note", id: note, charId: id, kind: "miss", n: 0, from: "Goblin", undoes: note });
+  await undo("hit:miss");
+  await expect(pane.getByRole("listitem")).toHaveCount(0);
+  for (const n of [8, 5, 4]) {
     await hit(n);
     await expect(card).toContainText(`You were hit: ${n} slashing damageGoblin - Scimitar`);
     await card.getByRole("button", { name: "Not now" }).tap();
     await expect(card).toBeHidden();
   }
+  await undo("hit:4");
   const chip = page.getByRole("button", { name: "Damage to take: 13 - open" });
   await expect(chip).toHaveText("Damage to take: 13");
   await expect(page.locator("#hdrHP")).toHaveText(hp!);
@@ -264,9 +269,7 @@ test("a round against the DM's desk: a reaction, a hit, an attack, a move taken 
   await bar.getByRole("button", { name: "Done" }).tap();
   await expect(line).toContainText("Undo move - you are back where you stood, with the feet.");
   await pane.getByRole("button", { name: "End my turn" }).tap();
-  await pane
-    .getByRole("button", { name: "End turn? You still have 30 ft of movement - tap again" })
-    .tap();
+  await pane.getByRole("button", { name: "End turn? You still have 30 ft of movement - tap again" }).tap();
   await expect(line).toContainText("End my turn - your turn ended.");
   await expect(page.locator("#turnBar")).toContainText("You're up next");
 });

@@ -168,7 +168,7 @@ export function createKeeper(
     const act = ledger.acts.findLast(({ state }) => state === "struck");
     const own = act && ledger.steps.findLast(({ acts, undone }) => !undone && acts?.includes(act.id));
     const step = own && undoable(ledger, own.id);
-    // What a player has taken already is made good by hand.
+    // What a player has taken already can only be undone.
     const isTaken = ledger.prompts.some(({ id, took }) => took && act?.notes?.includes(id));
     return act && step && !isTaken ? { act, step } : null;
   }

@@ -78,12 +78,17 @@ function hear(msg: BusMessage): void {
     takeUntapped(note);
     return;
   }
-  const isRecalled = note.undoes === note.id;
-  if (isRecalled) dropNews(note.id);
-  if (answerAgain(note.charId, note.id)) return;
   const isQueued = queue.some(({ id }) => id === note.id);
-  if (isRecalled || (isQueued && note.kind === "miss")) recall(note);
-  if (isRecalled || isQueued) return;
+  if (note.undoes === note.id) {
+    dropNews(note.id);
+    if (isQueued || !answerAgain(note.charId, note.id)) recall(note);
+    return;
+  }
+  if (answerAgain(note.charId, note.id)) return;
+  if (isQueued) {
+    if (note.kind === "miss") recall(note);
+    return;
+  }
   const words = noteText(note);
   if (!words?.card) {
     if (note.undoes) answer(note, 0);
