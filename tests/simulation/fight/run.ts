@@ -237,7 +237,9 @@ function direct(run: Run): void {
   judge(run, desk);
   // What a goblin did, the DM may take back. A hit that was taken by then is made good.
   const last = undoable(desk.ledger);
-  if (last && (!last.acts || last.told) && /^g\d(?:[,:]| moves)/.test(last.text) && chance.is(0.1)) desk.undo(last.id);
+  const isTaken = last?.told?.some((note) => desk.ledger.prompts.some(({ id, took }) => id === note.id && took));
+  const isGoblins = last && (!last.acts || last.told) && /^g\d(?:[,:]| moves)/.test(last.text);
+  if (isGoblins && chance.is(isTaken ? 0.7 : 0.1)) desk.undo(last.id);
   const mini = minis.find(({ id }) => id === combat?.order[combat.turnIdx]?.miniId);
   if (!combat || !mini) return;
   const roll = chance.below(100);
@@ -246,8 +248,9 @@ function direct(run: Run): void {
     desk.commit(nextTurn(desk.scene(), dieOf(office), office.now()));
   } else if (!isHero && roll < 80) {
     const opt = chance.of(GOBLIN.options.filter(({ id, kind }) => kind === "attack" && id.startsWith("m:")));
-    const target = `pc:${chance.of(PARTY).ch.id}`;
-    if (!desk.use({ by: mini.id, opt, targets: [target], area: null })) run.blows++;
+    const struck = chance.of(run.players);
+    if (!desk.use({ by: mini.id, opt, targets: [`pc:${struck.hero.ch.id}`], area: null })) run.blows++;
+    if (chance.is(0.5)) office.later(500, () => run.gone.has(struck.page) || struck.phone.deal());
   } else if (!isHero) {
     const to = { x: mini.gx + chance.below(7) - 3, y: mini.gy + chance.below(7) - 3 };
     const walked = walk({ id: "", charId: null, by: mini.id, ...to, difficult: false }, desk.scene(), office.now());
