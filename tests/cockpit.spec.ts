@@ -267,6 +267,7 @@ test("a blow that killed a hero is undone, and she is up again", async ({ open, 
   await press("Start the fight");
   const card = phone.locator(".call");
   await card.getByRole("button", { name: "Roll", exact: true }).tap();
+  await expect(card).toHaveCount(0);
   const now = page.locator(".ck-one.now b");
   await expect(now).toBeVisible();
   if ((await now.innerText()) === "Ines") await press(/^End turn/);

@@ -118,11 +118,19 @@ test("alone: an edit is stored at once where a closing page could note and write
         // a smaller piece may fit
       }
   });
+  await page.addInitScript(() => {
+    const later = setTimeout;
+    // The pause that follows an edit never ends.
+    Object.assign(globalThis, { setTimeout: (fn: () => void, ms = 0) => later(fn, ms === 900 ? 1e9 : ms) });
+  });
   await page.reload();
   await page.locator("#hdrHP").getByText(/\d/).waitFor();
-  await earn(page, 1); // shows the page how it stands
-  await expect(page.locator("#charName")).not.toHaveClass(/dirty/);
-  await earn(page, 1000);
+  const revision = async () => (await openCharacter(page))?._rev;
+  for (const gp of [1, 1000]) {
+    const last = await revision();
+    await earn(page, gp); // the first shows the page how it stands
+    await expect.poll(revision).not.toBe(last);
+  }
   await page.reload();
   await expect.poll(async () => (await openCharacter(page))?.coins.gp).toBe(before + 1001);
 });
