@@ -67,7 +67,10 @@ test("what is typed is found, with or without a typo, and read on Enter", async 
   await expect(reader(page)).toBeHidden();
   await expect(status(page)).toHaveText(/^\d+ matches in \d+ kinds\.$/);
   await page.getByRole("button", { name: /^All \d+ items$/ }).tap();
-  await expect(rows(page).nth(12)).toBeVisible();
+  await rows(page).nth(12).scrollIntoViewIfNeeded();
+  await field(page).fill("cover");
+  await expect(rows(page).first().locator("b")).toHaveText("Cover");
+  await expect(rows(page).first()).toBeInViewport();
   await page.getByRole("button", { name: "Clear the search" }).tap();
   await expect(field(page)).toBeFocused();
   await expect(page.getByRole("heading", { name: "Recent" })).toBeVisible();

@@ -65,6 +65,8 @@ export function paintHome(): void {
 
 /** Searches for what the field holds. An answer that a later search has overtaken is dropped. */
 export function runSearch(raw: string): void {
+  // The best match of a new search comes first, however far down the list was left.
+  if (raw !== query) parts?.results.closest(".jw-pane")?.scrollTo(0, 0);
   query = raw;
   latest += 1;
   app.listView = null;
