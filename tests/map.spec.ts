@@ -347,6 +347,41 @@ test("a scene's maps follow each other, and what was measured stays on its map",
   await expect(page.locator("#mpTemplateCount")).toHaveText("1 template on the map");
 });
 
+test("at twice the size and by keyboard alone, an area and a ruler are laid, and the other apps are in reach", async ({
+  open,
+}) => {
+  const page = await openMap(open);
+  await page.setViewportSize({ width: 640, height: 400 });
+  await expect(page.getByRole("link", { name: "Open Kestrelon Codex" })).toBeVisible();
+  await press(page, "Blank grid");
+  await press(page, "Slate");
+  await press(page, "Show it");
+  const keys = async (...names: string[]) => {
+    for (const name of names) await page.keyboard.press(name);
+  };
+  /** Picks a tool and goes on to the map. */
+  const take = async (tool: string) => {
+    await control(page, "Measure");
+    await page.getByRole("button", { name: tool, exact: true }).focus();
+    await keys("Enter");
+    const onward = page.getByRole("button", { name: "Place it by keyboard" });
+    for (let step = 0; step < 20 && !(await onward.and(page.locator(":focus")).count()); step++) await keys("Tab");
+    await keys("Enter");
+    await expect(page.locator("#mpSurface")).toBeFocused();
+  };
+  await take("Cone");
+  await keys("ArrowRight", "r", "Enter");
+  await expect(page.locator("#mpSay")).toHaveText("15 ft cone placed.");
+  await keys("Escape");
+  await expect(page.getByRole("button", { name: "Measure", exact: true })).toBeFocused();
+  await take("Ruler");
+  await keys("ArrowDown", "Enter", "ArrowRight", "ArrowRight", "ArrowDown", "Enter");
+  await expect(page.locator("#mpSay")).toHaveText("Ruler: 10 ft (2 squares).");
+  await keys("Escape");
+  await control(page, "Measure");
+  await expect(page.locator("#mpTemplateCount")).toHaveText("1 template and a ruler on the map");
+});
+
 test("the way to a table is remembered without its key in sight, and back", async ({ open, table }) => {
   const page = await openMap(open);
   await tab(page, "Connect").click();

@@ -32,9 +32,11 @@ export interface MeasureState {
   lineWidth: number; // likewise, feet
   cylHeight: number; // likewise, feet
   templates: MeasureTemplate[]; // the map's own list, in the order placed
+  aim: MeasureTemplate | null; // the area that the keyboard carries, not placed yet
 }
 
-const STEP = Math.PI / 12; // a turn goes by 15 degrees
+/** A turn goes by 15 degrees. */
+export const STEP = Math.PI / 12;
 const HANDLE_PX = 26; // how near to a turning handle a finger must come
 const ORIGIN_PX = 22; // and to an area's origin, where the area itself is too small
 
@@ -46,7 +48,7 @@ export function measureState(mapId: string): MeasureState {
   const templates = templatesByMap.get(mapId) ?? [];
   templatesByMap.set(mapId, templates);
   const size = { cone: 15, sphere: 20, cube: 15, line: 30, cylinder: 10 };
-  return { tool: null, sel: null, ruler: null, size, lineWidth: 5, cylHeight: 20, templates };
+  return { tool: null, sel: null, ruler: null, size, lineWidth: 5, cylHeight: 20, templates, aim: null };
 }
 
 /** The area that a tap would place, of the chosen kind; null when none is chosen. */
@@ -122,7 +124,8 @@ function move(v: ShowView, t: MeasureTemplate, from: GridPoint): DragClaim {
 /** The middle of the square around a point. */
 const middleOf = ({ gx, gy }: GridPoint): GridPoint => ({ gx: Math.floor(gx) + 0.5, gy: Math.floor(gy) + 0.5 });
 
-function rule(v: ShowView, from: GridPoint): DragClaim {
+/** Begins a new ruler in the square around a point. */
+export function rule(v: ShowView, from: GridPoint): DragClaim {
   const before = v.s.ruler;
   const ruler = { a: middleOf(from), b: middleOf(from) };
   const show = (line: RulerLine | null) => {
@@ -148,7 +151,12 @@ export function place(v: ShowView, x: number, y: number): void {
   const planned = draft(v.s);
   if (!planned) return;
   const { gx, gy } = pxToGrid(geoOf(v.s), x, y);
-  const placed = { ...planned, id: `t${newId()}`, gx: Math.round(gx), gy: Math.round(gy) };
+  add(v, { ...planned, gx: Math.round(gx), gy: Math.round(gy) });
+}
+
+/** Puts an area onto the map and chooses it. */
+export function add(v: ShowView, area: Required<Template>): void {
+  const placed = { ...area, id: `t${newId()}` };
   v.s.templates.push(placed);
   v.s.sel = placed.id;
   v.say(`${templateLabel(placed)} placed.`);

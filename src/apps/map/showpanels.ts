@@ -68,6 +68,12 @@ export function pressRail(v: ShowView): void {
     const isPressed = panel === name || (name === "measure" && tool !== null);
     find(v, opener)?.setAttribute("aria-pressed", `${isPressed}`);
   }
+  const surface = find(v, "mpSurface");
+  if (!surface) return;
+  // With a tool the map takes keys, which a screen reader passes on only to an application.
+  surface.role = tool ? "application" : "img";
+  if (tool) surface.tabIndex = 0;
+  else surface.removeAttribute("tabindex");
 }
 
 /** Says so when something was not written; it still holds on this page. */

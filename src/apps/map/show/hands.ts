@@ -3,6 +3,7 @@ import { gestures } from "../gestures";
 import { tableScreen } from "../screen";
 import { clampPan, type ShowView, settle, snap, trueScale, zoomAt } from "../showgeo";
 import { claim, place } from "../showmeasure";
+import { measureKeys } from "../showmeasure/keys";
 import type { Rail } from "./rail";
 
 /** What each key does; `step` is a square on the screen, px. */
@@ -68,6 +69,8 @@ export function handle(v: ShowView, rail: Rail, signal: AbortSignal): void {
       if (s.tool) rail.show(); // taps place areas now: the way to stop that must not stay hidden
     },
   });
+
+  measureKeys(v, root.querySelector<HTMLElement>("#mpSurface")!);
 
   const press = (event: KeyboardEvent) => {
     const { key, target, defaultPrevented, altKey, ctrlKey, metaKey } = event;

@@ -86,7 +86,7 @@ function drawTemplate(ctx: CanvasRenderingContext2D, s: ShowState, t: MeasureTem
   dot(ctx, handle, 10, MEASURE.handle);
   const words = templateLabel(t);
   label(ctx, s, words, besides(ctx, words, at, handle));
-  if (t.id !== s.sel) return;
+  if (t.id !== s.sel && t !== s.aim) return;
   ctx.beginPath();
   ctx.arc(at.x, at.y, RING, 0, TAU);
   ctx.setLineDash([6, 5]);
@@ -112,5 +112,6 @@ function drawRuler(ctx: CanvasRenderingContext2D, s: ShowState, ruler: RulerLine
 /** Paints the measuring layer, already cleared and scaled to px. */
 export function drawMeasure(s: ShowState, ctx: CanvasRenderingContext2D): void {
   for (const template of s.templates) drawTemplate(ctx, s, template);
+  if (s.aim) drawTemplate(ctx, s, s.aim);
   if (s.ruler) drawRuler(ctx, s, s.ruler);
 }

@@ -92,6 +92,7 @@ export function measurePanel(v: ShowView, rail: { pressRail: () => void; close: 
     if (tool === "cylinder") also("mpHeight", "Height", "cylHeight");
     steppers.replaceChildren(...made);
     steppers.hidden = !made.length;
+    byKey.hidden = !tool;
   };
   const pick = (tool: Tool) => {
     [s.tool, s.sel] = [tool, null];
@@ -100,6 +101,11 @@ export function measurePanel(v: ShowView, rail: { pressRail: () => void; close: 
     sayHelp();
     v.layers.redraw("measure");
   };
+  const byKey = button("Place it by keyboard", () => {
+    rail.close();
+    v.root.querySelector<HTMLElement>("#mpSurface")?.focus({ preventScroll: true });
+  });
+  byKey.classList.add("by-key");
   const stop = () => {
     [s.tool, s.sel] = [null, null];
     v.layers.redraw("measure");
@@ -114,6 +120,7 @@ export function measurePanel(v: ShowView, rail: { pressRail: () => void; close: 
     el("p", "jw-meta", note),
     choice("Tool", TOOLS, s.tool, pick, icon),
     steppers,
+    byKey,
     help,
     choice<DiagonalRule>(
       "Diagonals",
