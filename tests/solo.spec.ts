@@ -83,6 +83,7 @@ test("a check is rolled once, a fight won and a death cheated, and the gold come
   await expect(page.getByRole("button", { name: "Play Probe" })).toBeInViewport();
   for (const name of ["Choose a hero", "A quick hero", "Make the hero"]) await press(page, name);
   await expect(toast(page)).toHaveText("Human Fighter is ready to play.");
+  await expect(button(page, "Change hero")).toBeFocused();
   await press(page, "Play Probe");
   await press(page, "Begin");
   await expect(scene(page)).toHaveText("Start");
@@ -158,6 +159,7 @@ test("an evening by keyboard: saved, taken back, written down, and brought back 
   await page.keyboard.press("Escape");
 
   for (const name of ["Play Nine Lamps", "A ready-made hero", "Torva Redmane"]) await press(page, name);
+  await expect(button(page, "Begin")).toBeFocused();
   await page.getByRole("switch", { name: /^Story mode/ }).check();
   await press(page, "Begin");
   await expect(scene(page)).toBeFocused();

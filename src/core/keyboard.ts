@@ -87,6 +87,12 @@ function isUsable(el: HTMLElement): boolean {
 /** Whether it is drawn. What a closed `details` holds has a place all the same, which only newer browsers tell apart. */
 export const isDrawn = (one: HTMLElement): boolean => one.checkVisibility?.() ?? one.getClientRects().length > 0;
 
+/** Gives the focus to a control. Whoever works with keys is taken to it; what lies under a finger stays where it is. */
+export function leadTo(control: HTMLElement): void {
+  control.focus({ preventScroll: true });
+  if (control.matches(":focus-visible:not(input, select, textarea)")) control.scrollIntoView({ block: "nearest" });
+}
+
 /** Brings an element into view once the keyboard has taken its place. */
 function reveal(el: HTMLElement): void {
   setTimeout(() => {

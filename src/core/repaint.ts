@@ -257,7 +257,8 @@ type TextField = HTMLInputElement | HTMLTextAreaElement;
 const isTextField = (one: Element | undefined): one is TextField =>
   one instanceof HTMLInputElement || one instanceof HTMLTextAreaElement;
 
-function noteFocus(host: HTMLElement): (() => void) | null {
+/** Notes what has the focus there, as a way to give it back to what has taken its place; null when nothing has. */
+export function noteFocus(host: HTMLElement): (() => void) | null {
   const held = document.activeElement;
   if (!held || held === host || !host.contains(held)) return null;
   const before = [...host.querySelectorAll(CONTROLS)];

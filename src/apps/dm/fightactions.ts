@@ -2,7 +2,7 @@
 import { fmtMod } from "../../catalogue/data";
 import { button, h } from "../../core/elements";
 import { type Choices, labelled, oneOf, textArea } from "../../core/fields";
-import { openSheet, toast } from "../shared/shell";
+import { beginAt, openSheet, toast } from "../shared/shell";
 import { monster, monsters } from "./data";
 import { rollAndShow } from "./dice";
 import {
@@ -206,11 +206,13 @@ export async function openMonster(c: Combatant): Promise<void> {
     const conditions = last.conds.map(({ name }) => name).join(", ");
     return [vitals("dm-life", last, conditions && ` · ${conditions}`), statblock(row, fighter(last))];
   };
+  const isTurn = () => S.fight && current(S.fight)?.id === c.id;
   const fill = (body: HTMLElement) => {
     body.classList.add("jw-stack");
     followed(body, draw);
     // Whose turn it is wants to know what to do.
-    if (S.fight && current(S.fight)?.id === c.id) body.querySelector(".dm-does")?.scrollIntoView();
+    if (isTurn()) body.querySelector(".dm-does")?.scrollIntoView();
   };
-  openSheet(c.name, fill, { wide: true });
+  const { body } = openSheet(c.name, fill, { wide: true });
+  if (isTurn()) beginAt(body.querySelector<HTMLElement>(".dm-does button"));
 }

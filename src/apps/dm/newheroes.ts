@@ -7,7 +7,7 @@ import { cleanList, record, text } from "../../core/read";
 import { counted } from "../../core/words";
 import type { LinkEnvelope } from "../../link/link";
 import type { Handled } from "../shared/linkui";
-import { openSheet, shell, toast } from "../shared/shell";
+import { beginAt, openSheet, shell, toast } from "../shared/shell";
 import { figures, playedLine } from "./party";
 import { cleanCard, freshId } from "./records";
 import { S, save } from "./store";
@@ -56,7 +56,7 @@ function review(cards: readonly HeroCard[], origin: string, took: readonly strin
   const only = arrivals.length === 1 ? first : null;
   const verb = !only ? "Add them" : only.known ? "Add" : "Add to the party";
 
-  openSheet(
+  const { body } = openSheet(
     only ? `Add ${only.card.name}?` : `Add ${cards.length} heroes?`,
     (body, close) => {
       const add = () => {
@@ -74,6 +74,7 @@ function review(cards: readonly HeroCard[], origin: string, took: readonly strin
     },
     { wide: true },
   );
+  beginAt(body.querySelector<HTMLElement>(".jw-foot > .primary"));
 }
 
 function arrivalCard(arrival: Arrival, took: readonly string[]): HTMLElement {

@@ -17,7 +17,7 @@ import {
   share,
 } from "../../link/native";
 import { suiteOn } from "../../link/suite";
-import { openSheet, type SheetHandle, toast } from "./shell";
+import { beginAt, openSheet, type SheetHandle, toast } from "./shell";
 
 /** What an app answers when handed something: taken, with a message for the user or without, or why not. */
 export type Handled = { ok: true; message?: string } | { ok: false; error?: string } | void;
@@ -161,15 +161,17 @@ function playerCharacters(pick: (read: LinkResult) => void, other: HTMLElement):
       if (got.ok && got.data) pick(linkOf(got.data));
       else warn("That character could not be read on this device.");
     };
+    const offers = listed.map(({ id, name }) =>
+      button(name.trim() || id, () => void choose(id), listed.length > 1 ? "" : "primary"),
+    );
     box.append(
       el("h3", "jw-h3", "Your characters in Kestrelon Player"),
-      ...listed.map(({ id, name }) =>
-        button(name.trim() || id, () => void choose(id), listed.length > 1 ? "" : "primary"),
-      ),
+      ...offers,
       el("p", "jw-meta", "Or bring one from another device:"),
     );
     box.hidden = false;
     other.classList.remove("primary");
+    beginAt(offers[0]);
   };
   fill().catch((cause) => console.error("[suite] player characters unavailable", cause));
   return box;

@@ -13,6 +13,7 @@ import { closeTopSheet, sheetsOpen } from "./shell/sheets";
 import { tabBefore, watchUpdates } from "./update";
 
 export {
+  beginAt,
   closeAllSheets,
   closeTopSheet,
   confirmSheet,

@@ -2,7 +2,7 @@
 // with. Nothing imports it.
 import { button, iconButton } from "../../core/elements";
 import { drawing, ICONS, icon } from "../../core/icons";
-import { type Drawn, keepDrawn, painted } from "../../core/repaint";
+import { painted } from "../../core/repaint";
 import { applyPrefs } from "../../feel/prefs";
 import { listenForLinks } from "../shared/linkui";
 import { mountShell, toast } from "../shared/shell";
@@ -52,10 +52,12 @@ function boot(): void {
       return Number(isOn("oracle") && loaded()?.isJournalOpen() === true);
     },
   });
-  const keep = keepDrawn<Drawn>();
+  // The sheets that both open give the focus back to them, whoever plays by then.
+  const chip = button("", openHero);
+  const menu = iconButton("menu", "Menu", () => open((app) => app.openMenu()));
   const masthead = painted(frame.actions, () => {
-    const name = currentHero()?.character.name;
-    return keep([name], () => drawActions(name));
+    nameHero(chip, currentHero()?.character.name ?? "");
+    return [chip, menu];
   });
   onChange(() => {
     masthead();
@@ -86,17 +88,18 @@ function shown<Answer>(answer: Answer): Answer {
   return answer;
 }
 
-/** Who plays, and the menu. */
-function drawActions(name: string | undefined): Drawn {
-  const onChip = () =>
-    open((app) => {
-      if (S.run && S.adv && globalThis.__jwShell?.current() === "play") app.openHeroSheet(S.run, S.adv);
-      else app.openHeroes(changed);
-    });
-  const chip = button("", onChip);
-  chip.ariaLabel = name ? `Hero: ${name}` : "Choose a hero";
-  chip.append(icon("character"), name?.trim().split(/\s+/)[0] || "Hero");
-  return [chip, iconButton("menu", "Menu", () => open((app) => app.openMenu()))];
+const openHero = () =>
+  open((app) => {
+    if (S.run && S.adv && globalThis.__jwShell?.current() === "play") app.openHeroSheet(S.run, S.adv);
+    else app.openHeroes(changed);
+  });
+
+/** Has the button for the hero say who plays. */
+function nameHero(chip: HTMLButtonElement, name: string): void {
+  const label = name ? `Hero: ${name}` : "Choose a hero";
+  if (chip.ariaLabel === label) return;
+  chip.ariaLabel = label;
+  chip.replaceChildren(icon("character"), name.trim().split(/\s+/)[0] || "Hero");
 }
 
 applyPrefs();

@@ -2,6 +2,7 @@
 import { button, type Child, el, h, way } from "../../core/elements";
 import { dropDown } from "../../core/fields";
 import { icon } from "../../core/icons";
+import { leadTo } from "../../core/keyboard";
 import { type Drawn, fill, keepDrawn } from "../../core/repaint";
 import { own } from "../../rules/tables/namemap";
 import { shell, toast } from "../shared/shell";
@@ -89,7 +90,7 @@ function takeFocus(): void {
   if (shell()?.current() !== "play") return;
   const next =
     frame?.main.querySelector<HTMLElement>("[data-next]") ?? frame?.main.querySelector<HTMLElement>("h2[tabindex]");
-  next?.focus({ preventScroll: true });
+  if (next) leadTo(next);
 }
 
 // ---------------------------------------------------------------- the scene

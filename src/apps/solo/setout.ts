@@ -3,7 +3,7 @@ import { characterSummary } from "../../character/file";
 import { button, el, h } from "../../core/elements";
 import { toggle } from "../../core/fields";
 import { own } from "../../rules/tables/namemap";
-import { confirmSheet, openSheet, shell, toast } from "../shared/shell";
+import { beginAt, confirmSheet, openSheet, shell, toast } from "../shared/shell";
 import {
   currentHero,
   deleteUserAdventure,
@@ -111,6 +111,7 @@ function openStart(entry: LibraryEntry, hero: SoloHero): void {
       el("p", null, `${levelText(adventure)} · playing as ${name} (${heroLine(hero)})`),
       ...(mismatch ? [h("p", { class: "told warn", role: "alert", text: mismatch })] : []),
     );
+    const onward = button("Begin", once(begin), "primary");
     // Whatever is known a moment later stands there before the buttons do, which then never move.
     void Promise.all([hasFigure && isHurt, newerCopy(hero)]).then(([isHurt, newer]) => {
       const update = async () => {
@@ -129,11 +130,9 @@ function openStart(entry: LibraryEntry, hero: SoloHero): void {
         story,
         ...(isHurt ? [rested] : []),
         ...(isGoing ? [el("p", "told", aside)] : []),
-        h("div", { class: "jw-row jw-row-end" }, [
-          button("Change hero", another),
-          button("Begin", once(begin), "primary"),
-        ]),
+        h("div", { class: "jw-row jw-row-end" }, [button("Change hero", another), onward]),
       );
+      beginAt(onward);
     });
   });
 }

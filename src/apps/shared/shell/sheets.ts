@@ -1,6 +1,8 @@
 // What lies over the page for a while: modal sheets, one over another, and one line of news.
 import { button, el, h } from "../../../core/elements";
 import { icon } from "../../../core/icons";
+import { leadTo } from "../../../core/keyboard";
+import { noteFocus } from "../../../core/repaint";
 import { swapped } from "../../../core/taps";
 
 // ---------------------------------------------------------------- toast
@@ -54,6 +56,18 @@ const stack: OpenSheet[] = [];
 
 const FIRST_CONTROL = "input, select, textarea, button:not(.jw-sheet-x)";
 
+/** What got the focus as the last sheet opened. */
+let first: HTMLElement | null = null;
+
+/** Has a sheet that has just opened, or been filled, begin at what it is about, unless its user has moved on already. */
+export function beginAt(control: HTMLElement | null | undefined): void {
+  setTimeout(() => {
+    if (!control?.isConnected || document.activeElement !== first) return;
+    leadTo(control);
+    first = control;
+  });
+}
+
 /** Only the top sheet can be pressed, reached with the Tab key or read out. */
 function settle(): void {
   swapped();
@@ -74,6 +88,8 @@ export function openSheet(
   opts: SheetOptions = {},
 ): SheetHandle {
   const opener = document.activeElement;
+  const pane = opener?.closest<HTMLElement>(".jw-pane");
+  const toHeir = pane && noteFocus(pane); // the page may be drawn anew meanwhile
   const titleId = `jwSheetTitle${stack.length}`;
 
   const close = () => {
@@ -88,6 +104,7 @@ export function openSheet(
       console.error("[frame] a sheet's onClose failed", failure);
     }
     if (opener instanceof HTMLElement && opener.isConnected) opener.focus({ preventScroll: true });
+    else toHeir?.();
   };
 
   const cross = button("", close, "jw-sheet-x");
@@ -114,7 +131,10 @@ export function openSheet(
   stack.push({ wrap, close });
   settle();
   build(body, close, sheet);
-  setTimeout(() => (sheet.querySelector<HTMLElement>(FIRST_CONTROL) ?? cross).focus({ preventScroll: true }));
+  setTimeout(() => {
+    first = sheet.querySelector<HTMLElement>(FIRST_CONTROL) ?? cross;
+    first.focus({ preventScroll: true });
+  });
   return { close, body, sheet };
 }
 
