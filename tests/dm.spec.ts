@@ -186,3 +186,44 @@ test("a backup brings back a campaign that was deleted", async ({ open }) => {
   await press(page, "Add the party");
   await expect(row(page, "Mira")).toContainText("20 / 30 +5");
 });
+
+test("at twice the size the keyboard is never where nobody sees it", async ({ open }) => {
+  const page = await openWith(open, [MIRA]);
+  await page.setViewportSize({ width: 640, height: 400 });
+  await tab(page, "Fight").click();
+  await press(page, "Add the party");
+  for (const name of ["Wolf", "Goblin", "Ogre"]) await addMonster(page, name);
+  /** What has the focus, when something else lies over it or it is off the screen. */
+  const unseen = () =>
+    page.evaluate(() => {
+      const held = document.activeElement!;
+      const { top, bottom, left, width } = held.getBoundingClientRect();
+      const isSeen = (y: number) => held.contains(document.elementFromPoint(left + width / 2, y));
+      return isSeen(top + 3) && isSeen(bottom - 3) ? "" : `${held.ariaLabel ?? held.textContent}`;
+    });
+  const walk = async (key: string, steps: number) => {
+    const hidden: string[] = [];
+    for (let step = 0; step < steps; step++) {
+      await page.keyboard.press(key);
+      hidden.push(await unseen());
+    }
+    expect(hidden.filter(Boolean)).toEqual([]);
+  };
+  await page.getByRole("button", { name: "Add the party" }).focus();
+  await walk("Tab", 20);
+  await walk("Shift+Tab", 20);
+
+  await press(page, "Initiative for Ogre", false);
+  for (const key of ["3", "0", "Enter"]) await page.keyboard.press(key);
+  await startFight(page);
+  await page.getByRole("button", { name: /^Ogre, their turn/ }).press("Enter");
+  await expect(
+    page
+      .getByRole("dialog")
+      .getByRole("button", { name: /^Roll .*Greatclub/ })
+      .first(),
+  ).toBeFocused();
+  expect(await unseen()).toBe("");
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("Escape");
+});
