@@ -224,6 +224,7 @@ test("at twice the size the keyboard is never where nobody sees it", async ({ op
       .first(),
   ).toBeFocused();
   expect(await unseen()).toBe("");
-  await page.keyboard.press("Enter");
-  await page.keyboard.press("Escape");
+  for (const key of ["Enter", "Escape", "Escape"]) await page.keyboard.press(key); // a roll, then out of the sheet
+  await expect(page.locator("#dmRoll")).toBeEmpty();
+  await expect(now(page)).toHaveText("Round 1Ogre's turn");
 });

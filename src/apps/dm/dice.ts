@@ -4,6 +4,7 @@ import { rollDice } from "../../core/dice/fall";
 import { button } from "../../core/elements";
 import { naturalD20, type ThrownRoll } from "../../feel/tray/read";
 import { rollCard, throwDice } from "../shared/rollcard";
+import { sheetsOpen } from "../shared/shell";
 
 /** A finished roll. */
 export interface DmRollResult extends ThrownRoll {
@@ -49,6 +50,15 @@ const card = rollCard("dmRoll", CARD_MS);
 
 // A screen reader tells only what changes in a card that is there.
 if (globalThis.document) card.place().addEventListener("click", card.hide);
+
+// With the keyboard it goes as with a tap, ahead of the tab that Escape would leave.
+globalThis.document?.addEventListener(
+  "keydown",
+  (event) => {
+    if (event.key === "Escape" && !sheetsOpen() && card.hide()) event.stopImmediatePropagation();
+  },
+  { capture: true },
+);
 
 /** Shows a roll on the card and the tray, and lists it. */
 export function show(res: DmRollResult, label?: string, kind: DmRollKind = "dice"): void {
