@@ -17,6 +17,39 @@ const NOT_TYPED = new Set([
   "hidden",
 ]);
 
+/** What text is typed in. */
+const TYPED = "textarea, input:not([type=checkbox], [type=radio], [type=range], [type=color], [type=file])";
+
+/** Keys that work the page, where no text is typed. */
+const WORKING = /^(Tab|Enter|Escape| |Arrow.*)$/;
+
+let isByKeys = false;
+
+globalThis.window?.addEventListener(
+  "pointerdown",
+  () => {
+    isByKeys = false;
+  },
+  { capture: true, passive: true },
+);
+globalThis.window?.addEventListener(
+  "keydown",
+  ({ key, target }) => {
+    const isTyping = target instanceof HTMLElement && target.matches(TYPED);
+    if (key === "Tab" || (WORKING.test(key) && !isTyping)) isByKeys = true;
+  },
+  { capture: true, passive: true },
+);
+
+/** Whether the user works by keyboard, and has to see where it is. A finger's own keyboard on the screen is none. */
+export const byKeys = (): boolean => isByKeys;
+
+/** Shows whoever works by keyboard where it is now, once the page stands. */
+export function showFocus(): void {
+  if (!isByKeys) return;
+  requestAnimationFrame(() => document.activeElement?.scrollIntoView({ block: "nearest", inline: "nearest" }));
+}
+
 let tracking = false;
 
 /**
@@ -42,6 +75,10 @@ export function trackViewport(): void {
   window.addEventListener("resize", publish);
   window.addEventListener("orientationchange", publish);
   publish();
+  // Browsers leave as it is what shows by a corner only.
+  window.addEventListener("keyup", ({ key }) => {
+    if (key === "Tab") showFocus();
+  });
 }
 
 const FIELDS = "input, select, textarea";
@@ -65,8 +102,8 @@ export function wireFields(root: HTMLElement | null | undefined): void {
     const at = fields.indexOf(event.target as HTMLElement);
     if (at < 0 || event.target instanceof HTMLTextAreaElement) return;
     event.preventDefault();
-    const next = fields[at + 1];
-    // Without a focused field the keyboard closes and the sheet's buttons come into view.
+    const next = fields[at + 1] ?? (isByKeys ? buttonAfter(root, event.target as Node) : undefined);
+    // Without a focused field a phone's keyboard closes, and the sheet's buttons come into view.
     if (!next) fields[at]?.blur();
     next?.focus();
     if (next instanceof HTMLInputElement || next instanceof HTMLTextAreaElement) next.select();
@@ -77,6 +114,12 @@ export function wireFields(root: HTMLElement | null | undefined): void {
     if (target instanceof HTMLElement && target.matches(FIELDS) && isUsable(target)) reveal(target);
   });
 }
+
+/** The button that does something with what was typed last: it stands behind the field. */
+const buttonAfter = (root: HTMLElement, field: Node): HTMLElement | undefined =>
+  [...root.querySelectorAll("button")].find(
+    (one) => field.compareDocumentPosition(one) & Node.DOCUMENT_POSITION_FOLLOWING && isUsable(one),
+  );
 
 function isUsable(el: HTMLElement): boolean {
   if (el.matches(":disabled") || (el as HTMLInputElement).readOnly) return false;

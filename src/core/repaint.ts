@@ -2,6 +2,7 @@
 // frame of the tap that asked. What the user is at survives: the focus, what is being typed and its caret, the place in the
 // list, opened entries, and a press that has not become a click yet.
 import { card, el, hint } from "./elements";
+import { showFocus } from "./keyboard";
 
 /** What is drawn, top to bottom. An element that is given again stays where it is, and costs nothing. */
 export type Drawn = readonly (HTMLElement | string)[];
@@ -143,6 +144,9 @@ function afterFrame(): void {
 
 // ---------------------------------------------------------------- what is in use
 
+/** How long a browser takes what is typed in a list for the beginning of one word. */
+const ONE_WORD = 1000; // ms
+
 /** A browser sends the click some time after the finger has gone. */
 const CLICK_WITHIN = 80; // ms
 
@@ -151,6 +155,8 @@ let letting: ReturnType<typeof setTimeout> | undefined;
 let isComposing = false; // a letter that takes several keys
 let isTabbing = false; // until the Tab key has moved the focus, which comes after the change of the field that is left
 let tabbed: ReturnType<typeof setTimeout> | undefined;
+let choosing: Element | null = null; // a list in which the next key may go on with what was typed: 1, then 10
+let chosen: ReturnType<typeof setTimeout> | undefined;
 let typing: Element | null = null; // a field whose text its listeners have not been told yet
 let carried: Element | null = null; // one that got such a text from its forerunner, so that the browser will not tell them
 
@@ -159,6 +165,7 @@ function isInUse({ host, waitsFor }: Place): boolean {
   const { activeElement } = document;
   if (pressed && host.contains(pressed)) return true; // its click would find another button
   if (isTabbing) return true; // the next field must be there
+  if (choosing && choosing === activeElement && host.contains(choosing)) return true;
   return host.contains(activeElement) && (isComposing || (!!waitsFor && activeElement?.matches(waitsFor) === true));
 }
 
@@ -197,7 +204,15 @@ hear("click", () => {
   pressed = null; // what this click changes is drawn in its own frame
   letGo(0);
 });
-hear("keydown", ({ key }) => {
+hear("keydown", ({ key, target }) => {
+  if (key.length === 1 && target instanceof HTMLSelectElement) {
+    clearTimeout(chosen);
+    choosing = target;
+    chosen = setTimeout(() => {
+      choosing = null;
+      paintDue();
+    }, ONE_WORD);
+  }
   if (key !== "Tab") return;
   clearTimeout(tabbed);
   isTabbing = true;
@@ -257,27 +272,60 @@ type TextField = HTMLInputElement | HTMLTextAreaElement;
 const isTextField = (one: Element | undefined): one is TextField =>
   one instanceof HTMLInputElement || one instanceof HTMLTextAreaElement;
 
+/** What a control is called without what it stands at: "Class: Fighter", "Level up to 3". */
+const kindOf = (control: Element) => nameOf(control)?.replace(/:.*|\d+/gs, "");
+
+/** Whether it can be gone on with where a control was that has gone. */
+interface Heir {
+  control: HTMLElement | undefined;
+  isSame: boolean; // called as the one before
+}
+
+/** Notes the control that has the focus, as a way to find it again, or what stands in its place, in what is drawn next. */
+export function noteControl(host: Element): ((now: Element) => Heir) | null {
+  const held = document.activeElement;
+  if (!(held instanceof HTMLElement) || held === host || !host.contains(held)) return null;
+  const before = [...host.querySelectorAll(CONTROLS)];
+  const at = before.indexOf(held);
+  if (at < 0) return null;
+  return (now) => {
+    if (now.contains(held)) return { control: held, isSame: true };
+    const after = [...now.querySelectorAll<HTMLElement>(CONTROLS)];
+    const called = (by: typeof nameOf | typeof kindOf) => {
+      const name = by(held);
+      const nth = before.slice(0, at).filter((control) => by(control) === name).length;
+      return after.filter((control) => by(control) === name)[nth];
+    };
+    const same = called(nameOf);
+    // Where a button has gone, no field may take its place: a phone would scroll there and call up its keyboard.
+    const fits = (control: HTMLElement) =>
+      !control.matches(":disabled") && (held.matches(FIELDS) || !control.matches(FIELDS));
+    if (same?.matches(":disabled")) {
+      const there = after.indexOf(same);
+      return { control: after.slice(there).find(fits) ?? after.slice(0, there).findLast(fits), isSame: false };
+    }
+    if (same) return { control: same, isSame: true };
+    // A control that switches something may be called otherwise now, but it stands where it stood. The last one may be gone.
+    const alike = kindOf(held) ? called(kindOf) : undefined;
+    const heir = alike && fits(alike) ? alike : (after.slice(0, at + 1).findLast(fits) ?? after.find(fits));
+    return { control: heir, isSame: false };
+  };
+}
+
 /** Notes what has the focus there, as a way to give it back to what has taken its place; null when nothing has. */
 export function noteFocus(host: HTMLElement): (() => void) | null {
   const held = document.activeElement;
-  if (!held || held === host || !host.contains(held)) return null;
-  const before = [...host.querySelectorAll(CONTROLS)];
-  const at = before.indexOf(held);
+  const find = noteControl(host);
+  if (!held || !find) return null;
   const text = isTextField(held) ? noteText(held) : null;
   const places = notePlaces(host);
   return () => {
-    if (at < 0 || held.isConnected) return;
-    const name = nameOf(held);
-    const nth = before.slice(0, at).filter((control) => nameOf(control) === name).length;
-    const after = [...host.querySelectorAll<HTMLElement>(CONTROLS)];
-    const same = after.filter((control) => nameOf(control) === name)[nth];
-    // A control that switches something may be called otherwise now, but it stands where it stood. The last one may be gone.
-    // Where a button has gone, no field may take its place: a phone would scroll there and call up its keyboard.
-    const fits = (control: HTMLElement) => held.matches(FIELDS) || !control.matches(FIELDS);
-    const heir = same ?? after.slice(0, at + 1).findLast(fits) ?? after.find(fits);
-    heir?.focus({ preventScroll: true });
-    text?.(isTextField(same) ? same : null);
+    if (held.isConnected) return;
+    const { control, isSame } = find(host);
+    control?.focus({ preventScroll: true });
+    text?.(isSame && isTextField(control) ? control : null);
     places();
+    if (!text) showFocus();
   };
 }
 

@@ -3,9 +3,9 @@ import { isRollLine } from "../../../core/dice/rolls";
 import { $, button, el, row } from "../../../core/elements";
 import { icon } from "../../../core/icons";
 import { whenIdle } from "../../../core/idle";
-import { isDrawn, wireFields } from "../../../core/keyboard";
+import { byKeys, isDrawn, showFocus, wireFields } from "../../../core/keyboard";
 import { cancelOpen } from "../../../core/physdice";
-import { fill } from "../../../core/repaint";
+import { fill, noteControl } from "../../../core/repaint";
 import { swapped } from "../../../core/taps";
 import { motionOK } from "../../../feel/prefs";
 import { isPlaying } from "../../../feel/tray";
@@ -75,6 +75,7 @@ interface Sheet {
   title: string | null;
   build: (body: HTMLElement) => void;
   onClose?: () => void;
+  place?: ReturnType<typeof noteControl>; // where the keyboard was when another sheet covered this one
 }
 
 /** How long a closed sheet takes to slide out, ms. The style sheet's animation takes as long. */
@@ -83,6 +84,7 @@ const SLIDE_OUT = 230;
 const stack: Sheet[] = []; // the top is the last
 let shown: Sheet | null = null; // the one that the layer holds
 let cameFrom: Element | null = null; // what had the focus before the first sheet opened
+let place: ReturnType<typeof noteControl> = null; // the same for the keyboard, where the page is drawn anew meanwhile
 let slideOut: ReturnType<typeof setTimeout> | undefined;
 
 /**
@@ -91,7 +93,14 @@ let slideOut: ReturnType<typeof setTimeout> | undefined;
  */
 export function sheet(title: string | null, build: (body: HTMLElement) => void, onClose?: () => void): void {
   const { activeElement } = document;
-  if (!stack.length) cameFrom ??= activeElement === document.body ? null : activeElement;
+  const under = stack.at(-1);
+  if (!under) cameFrom ??= activeElement === document.body ? null : activeElement;
+  if (byKeys()) {
+    const around = activeElement?.closest(".sheet-body, .pane");
+    const noted = around ? noteControl(around) : null;
+    if (under) under.place = noted;
+    else place = noted;
+  }
   stack.push({ title, build, onClose });
   followBack();
   drawTop();
@@ -182,8 +191,11 @@ function drawTop(): void {
   box.scrollTop = 0;
   // A button before any field, so that a sheet does not throw up the phone's keyboard.
   const first = (what: string) => [...body.querySelectorAll<HTMLElement>(what)].find(isReachable);
-  const start = first('button, [role="button"][tabindex="0"]') ?? first("input, select, textarea") ?? close;
+  const kept = top.place?.(body).control;
+  top.place = null;
+  const start = kept ?? first('button, [role="button"][tabindex="0"]') ?? first("input, select, textarea") ?? close;
   start.focus({ preventScroll: true });
+  if (kept) showFocus();
 }
 
 /** The one sheet that stands before it opens, once the page is at rest. */
@@ -253,7 +265,13 @@ function hide(): void {
   }
   shown = null;
   if (cameFrom instanceof HTMLElement && cameFrom.isConnected) cameFrom.focus();
+  else if (byKeys()) {
+    const pane = document.querySelector("#panes > .active");
+    const heir = pane && place?.(pane).control;
+    (heir ?? document.querySelector<HTMLElement>("#tabs > .active"))?.focus();
+  }
   cameFrom = null;
+  place = null;
 }
 
 // ---------------------------------------------------------------- questions
