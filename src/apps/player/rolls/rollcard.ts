@@ -3,6 +3,7 @@
 
 import { mergeNote, type RollKind, type RollResult, rollLine, rollNote } from "../../../core/dice/rolls";
 import { $, button, el } from "../../../core/elements";
+import { byKeys } from "../../../core/keyboard";
 import { naturalD20 } from "../../../feel/tray";
 import { onChar } from "../app/app";
 import { restartToast, setToastTaker } from "../app/sheets";
@@ -37,6 +38,7 @@ export function showRollCard(res: RollResult, kind: RollKind, label: string, act
   const acts = el("div", "rc-acts");
   acts.append(...buttons);
   if (buttons.length) card.append(acts);
+  isFresh = byKeys();
   hideLater();
   laidOut.observe(card);
 
@@ -129,3 +131,36 @@ onChar((_, why) => {
 document.addEventListener("click", ({ target }) => {
   if (target instanceof Element && target.closest("#rollCard") && !target.closest("button")) hide();
 });
+
+// ---------------------------------------------------------------- by keyboard
+
+let isFresh = false; // no Tab yet since a roll that was made by keyboard
+
+/**
+ * The first Tab after a roll leads to the card's buttons, which stand at the page's end, and the next one back to where the roll
+ * was made. Escape takes the card away.
+ */
+function onKey(event: KeyboardEvent): void {
+  const box = $("rollCard");
+  if (event.isComposing || box?.hidden !== false || document.querySelector(".pd-root")) return;
+  const offered = [...box.querySelectorAll("button")];
+  const at = offered.indexOf(document.activeElement as HTMLButtonElement);
+  const goTo = (stop: HTMLElement | null) => {
+    event.preventDefault();
+    event.stopImmediatePropagation(); // a sheet would take the focus back
+    stop?.focus({ preventScroll: true });
+  };
+  if (event.key === "Escape") {
+    if (at >= 0) goTo(cameFrom);
+    hide();
+  }
+  if (event.key !== "Tab") return;
+  const isEntering = isFresh && !event.shiftKey && offered.length > 0;
+  isFresh = false;
+  if (at < 0 && !isEntering) return;
+  const next = offered[event.shiftKey ? at - 1 : at + 1];
+  if (next || event.shiftKey) goTo(next ?? cameFrom);
+  else cameFrom?.focus({ preventScroll: true }); // and the key goes on from there
+}
+
+document.addEventListener("keydown", onKey, { capture: true });
