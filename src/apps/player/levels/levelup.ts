@@ -4,6 +4,7 @@ import "/styles/build.css";
 import { bareSpellName, loadSpells } from "../../../catalogue/data";
 import type { ProvenanceStamp, SpellRow } from "../../../catalogue/rows";
 import { button, card, el, h, hint } from "../../../core/elements";
+import { byKeys } from "../../../core/keyboard";
 import { type Drawn, painted, type Repaint } from "../../../core/repaint";
 import { rulesText } from "../../../reading/typeset";
 import { classOptionSets } from "../../../rules/classoptions";
@@ -75,6 +76,8 @@ export function levelUp(refs: RulesRefs, s: Sheet): void {
     isRolling = false;
     if (res) Object.assign(plan, { hp: res.total, hpMode: "roll" });
     repaint();
+    // Both buttons are off now. The keyboard stays with what came of the roll, not on Confirm.
+    if (byKeys()) queueMicrotask(() => document.querySelector<HTMLElement>("#sheetHost .gain")?.focus());
   };
 
   const confirm = () => {
@@ -207,6 +210,7 @@ function hitPoints(
   const status = h("p", {
     class: "gain",
     role: "status",
+    tabindex: -1,
     text: `${isRolled ? `rolled ${plan.hp} on the ${die}: ` : ""}${gain}${besides}`,
   });
   return card("Hit points", h("div", { class: "row" }, [average, rolled]), status);

@@ -9,6 +9,7 @@ import type { ConditionId } from "../../../core/board/types";
 import { conditionHelp } from "../../../core/conditions";
 import { button, card, el, h, hint, row } from "../../../core/elements";
 import { check, numberField } from "../../../core/fields";
+import { byKeys } from "../../../core/keyboard";
 import type { Repaint } from "../../../core/repaint";
 import { haptic } from "../../../feel/feel";
 import { moment } from "../../../feel/moments";
@@ -107,8 +108,16 @@ function hitPoints(): Part {
     confirmSheet(question, then(endures), then(null));
   };
   const change = el("div", "hp-change");
+  const damage = button("− damage", () => hurt(typed()));
+  // Enter would go on to the next field, which has nothing to do with this one.
+  amount.addEventListener("keydown", (event) => {
+    if (event.key !== "Enter" || event.isComposing || !byKeys()) return;
+    event.preventDefault();
+    event.stopPropagation();
+    damage.focus();
+  });
   change.append(
-    button("− damage", () => hurt(typed())),
+    damage,
     amount,
     button("+ heal", () => heal(typed())),
   );
