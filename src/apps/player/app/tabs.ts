@@ -59,6 +59,9 @@ export function openTab(id: TabId): void {
   for (const other of document.querySelectorAll("#panes > .pane")) {
     other.classList.toggle("active", other === pane);
     other.ariaHidden = other === pane ? null : "true";
+    // Whatever scrolls and has no buttons is a stop of the Tab key, seen or not.
+    if (other === pane) other.removeAttribute("tabindex");
+    else other.setAttribute("tabindex", "-1");
   }
   for (const tab of tabButtons()) {
     const isOpen = idOf(tab) === current;
