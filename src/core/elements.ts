@@ -177,11 +177,17 @@ export interface Telling {
 export function telling(): Telling {
   const line = el("p", "told");
   line.setAttribute("role", "status");
+  line.tabIndex = -1;
   const choices = row();
+  let isAnswered = false; // by one of the choices, which are gone until there is news of it
   const say = (text: string, ...offered: HTMLElement[]) => {
+    isAnswered ||= choices.contains(document.activeElement);
     line.textContent = text;
     choices.replaceChildren(...offered);
     choices.hidden = !offered.length;
+    if (!text || !isAnswered) return;
+    isAnswered = false;
+    if (document.activeElement === document.body) line.focus({ preventScroll: true }); // the next stop is the next choice
   };
   say("");
   return { nodes: [line, choices], say };

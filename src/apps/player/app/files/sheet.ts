@@ -150,7 +150,9 @@ function importCard(incoming: IncomingCharacter | undefined): HTMLElement {
     from.started = true;
     news.say(`Reading ${from.name || "the character"}, sent to this app…`);
     from.last = await importCharacterText(from.text);
-    if (isShown()) land(from.last, from.text, from);
+    if (!isShown()) return;
+    land(from.last, from.text, from);
+    news.nodes[0]?.focus({ preventScroll: true }); // the sheet opened for this, and not to choose a file
   };
   if (incoming && !incoming.started) void take(incoming);
   else if (incoming?.last?.ok) {
