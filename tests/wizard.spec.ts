@@ -94,6 +94,57 @@ test("scores follow the rules of their method", async ({ open }) => {
   await expect(note).toHaveText("6 / 6 placed");
 });
 
+test("by keyboard on a small window, every stop is in view and the place is kept", async ({ open }) => {
+  const page = await firstCharacter(open, "desktop");
+  await page.setViewportSize({ width: 640, height: 400 }); // a laptop at 200 %
+  const focused = page.locator(":focus");
+  const key = (name: string) => page.keyboard.press(name);
+  /** Whether the middle of what has the focus is behind nothing. */
+  const isSeen = () =>
+    focused.evaluate((held) => {
+      const { left, top, width, height } = held.getBoundingClientRect();
+      const there = document.elementFromPoint(left + width / 2, top + height / 2);
+      return !!there && (held.contains(there) || there.contains(held));
+    });
+  const tabTo = async (name: RegExp) => {
+    for (let i = 0; i < 80; i++) {
+      await key("Tab");
+      await expect.poll(isSeen).toBe(true);
+      if (name.test((await focused.getAttribute("aria-label")) ?? (await focused.innerText()))) return;
+    }
+    throw new Error(`no stop ${name}`);
+  };
+
+  await tabTo(/^Class: /);
+  await key("Enter");
+  await tabTo(/^Choose Fighter/);
+  await key("Enter");
+  await expect(focused).toHaveAccessibleName(/^Class: Fighter/);
+  await expect.poll(isSeen).toBe(true);
+
+  await tabTo(/^Abilities/);
+  await key("Enter");
+  await tabTo(/^STR/);
+  await page.keyboard.type("15");
+  await key("Tab");
+  await page.keyboard.type("10"); // not the 14 that begins alike
+  await expect(build(page).locator(".method .num")).toHaveText("2 / 6 assigned");
+  await expect(build(page).getByLabel("DEX", { exact: true })).toHaveValue("10");
+  await tabTo(/^Skills/);
+  await key("Enter");
+  await tabTo(/^Survival/);
+  await key("Escape");
+  await expect(focused).toHaveCount(1);
+
+  await page.getByRole("button", { name: "Roll Strength save" }).focus();
+  await key("Enter");
+  await key("Tab");
+  await expect(focused).toHaveAccessibleName(/^I rolled real dice/);
+  await key("Escape");
+  await expect(page.locator("#rollCard")).toBeHidden();
+  await expect(focused).toHaveAccessibleName(/^Roll Strength save/);
+});
+
 test("another class ends what was chosen for the old one, once the player agrees", async ({ open }) => {
   const page = await firstCharacter(open);
   await chooseClass(page, "Bard");
