@@ -39,6 +39,7 @@ export function showRollCard(res: RollResult, kind: RollKind, label: string, act
   acts.append(...buttons);
   if (buttons.length) card.append(acts);
   isFresh = byKeys();
+  isKeyed = isFresh;
   hideLater();
   laidOut.observe(card);
 
@@ -134,11 +135,12 @@ document.addEventListener("click", ({ target }) => {
 
 // ---------------------------------------------------------------- by keyboard
 
-let isFresh = false; // no Tab yet since a roll that was made by keyboard
+let isKeyed = false; // the card's roll was made by keyboard
+let isFresh = false; // and no Tab was pressed since
 
 /**
  * The first Tab after a roll leads to the card's buttons, which stand at the page's end, and the next one back to where the roll
- * was made. Escape takes the card away.
+ * was made. Escape takes the card away, and only then a sheet below it.
  */
 function onKey(event: KeyboardEvent): void {
   const box = $("rollCard");
@@ -152,6 +154,7 @@ function onKey(event: KeyboardEvent): void {
   };
   if (event.key === "Escape") {
     if (at >= 0) goTo(cameFrom);
+    else if (isKeyed) goTo(null);
     hide();
   }
   if (event.key !== "Tab") return;
