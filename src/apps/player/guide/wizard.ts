@@ -3,6 +3,7 @@
 import { counted } from "../../../core/words";
 import "/styles/build.css";
 import { button, el, h, hint, row } from "../../../core/elements";
+import { showFocus } from "../../../core/keyboard";
 import { fill } from "../../../core/repaint";
 import type { BuildIssue, BuildStep, RulesRefs, Sheet } from "../../../rules/types";
 import { char } from "../app/app";
@@ -76,6 +77,7 @@ function show(body: HTMLElement, walk: Walk): void {
     if (isNew && current)
       strip.scrollLeft = current.offsetLeft - strip.offsetLeft - (strip.clientWidth - current.offsetWidth) / 2;
     shown = walk.at;
+    showFocus(); // a key may have moved it since the place was noted
   };
   box?.addEventListener(
     "scroll",
