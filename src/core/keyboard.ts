@@ -133,7 +133,7 @@ export const isDrawn = (one: HTMLElement): boolean => one.checkVisibility?.() ??
 /** Gives the focus to a control. Whoever works with keys is taken to it; what lies under a finger stays where it is. */
 export function leadTo(control: HTMLElement): void {
   control.focus({ preventScroll: true });
-  if (control.matches(":focus-visible:not(input, select, textarea)")) control.scrollIntoView({ block: "nearest" });
+  showFocus();
 }
 
 /** Brings an element into view once the keyboard has taken its place. */

@@ -179,6 +179,15 @@ test("feats and the species' feat", () => {
   expect(
     told("feats", { race: "Nomad", background: "Guard", feats: ["Alert"] }, { races: [nomad], backgrounds: [guard] }),
   ).toEqual(["Alert is already yours from Guard, so the feat that your Nomad grants is wasted."]);
+  const again = { name: "Magic Initiate", text: "You can take this feat more than once." };
+  const acolyte = { name: "Acolyte", feats: ["Magic Initiate; Cleric"] };
+  expect(
+    told(
+      "feats",
+      { race: "Nomad", background: "Acolyte", feats: ["Magic Initiate"] },
+      { races: [nomad], backgrounds: [acolyte], feats: [again] },
+    ),
+  ).not.toContainEqual(expect.stringContaining("wasted"));
 
   const background = { name: "Scout", skills: ["stealth"], tools: ["Thieves' Tools"] };
   const featSkills = { Skilled: ["stealth", "arcana", "Thieves' Tools"] };

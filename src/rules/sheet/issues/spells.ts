@@ -11,8 +11,10 @@ export const speciesFeat: Check = (ch, s, add) => {
   if (!s.raceFeatDue) return;
   const species = s.subrace?.name ?? s.race?.name ?? "species";
   const feat = raceGrantFeat(ch);
+  const isIt = (name = "") => nameKey(name) === nameKey(feat);
+  const isHeldTwice = s.featList.some(({ name, from }) => from === "background" && isIt(name)); // for another list of spells
   if (!feat) add("feats", `Your ${species} ${FEAT_OWED}`, "Choose it on the Feats step.");
-  else if (s.bg?.feats?.some((given) => nameKey(given.split(";", 1)[0]) === nameKey(feat)))
+  else if (!isHeldTwice && s.bg?.feats?.some((given) => isIt(given.split(";", 1)[0])))
     add(
       "feats",
       `${feat} is already yours from ${s.bg.name}, so the feat that your ${species} grants is wasted.`,
