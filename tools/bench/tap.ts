@@ -60,6 +60,7 @@ await onSite(async ({ browser, url }) => {
   await devtools.send("Performance.enable", { timeDomain: "threadTicks" }); // whatever else this machine is at
   for (const { what, tab, find, after, rest = 2000 } of TAPPED) {
     await tabOf(page, tab).tap();
+    await page.waitForTimeout(2000); // until it stands as it stays
     await find(page).scrollIntoViewIfNeeded();
     const { x, y, width, height } = (await find(page).boundingBox())!;
     const times: Awaited<ReturnType<typeof worked>>[] = [];
