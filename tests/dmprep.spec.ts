@@ -138,6 +138,7 @@ test("a session is written, survives a stray Back, and is read at the table", as
   await page.goBack();
   await expect(dialog(page)).toContainText("Save what you changed?");
   await page.goBack(); // a second one goes on writing
+  await expect(page.getByText("Save what you changed?")).toHaveCount(0);
   await expect(dialog(page).getByRole("textbox", { name: "Title" })).toHaveValue("Low tide");
   await page.goBack();
   await press(page, "Save");

@@ -92,6 +92,7 @@ function tapPatiently(page: Page): void {
   all.tap = async function (this: Locator, options) {
     const wait = await this.evaluate(
       (element, LOOKED) => {
+        if (element.closest(".call")) return LOOKED; // it may have come in another card's place
         const { lastTap: last } = globalThis as { lastTap?: { at: number; x: number; y: number } };
         const left = last ? LOOKED - (Date.now() - last.at) : 0;
         if (!last || left <= 0) return 0;

@@ -5,7 +5,7 @@
 const SOON = 400;
 
 /** For how long a tap is still meant for a button that has just gone by itself, ms. */
-const LATE = 600;
+const LATE = 400;
 
 /** How far from it at most, px. A finger that went elsewhere had something else in mind. */
 const NEAR = 32;
